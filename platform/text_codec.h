@@ -1,0 +1,14 @@
+#pragma once
+// The program's texts are GBK bytes. These are the only ways between them and other encodings.
+#include <string>
+#include <string_view>
+
+using Text = std::string;       // GBK bytes (code page 936)
+using View = std::string_view;  // a part of a Text
+using Bytes = std::string;      // a body as it came, in whatever encoding
+
+Bytes gbk_to_utf8(View text);
+Text utf8_to_gbk(View bytes);  // characters outside GBK become "?"
+std::u16string gbk_to_utf16(View text);
+Text utf16_to_gbk(std::u16string_view text);
+bool is_utf8(View bytes);

@@ -1,0 +1,11 @@
+#pragma once
+#include <cstdint>
+#include <ctime>
+
+#include "platform/text_codec.h"
+
+std::int64_t current_time_millis();
+Text datetime_to_text(std::time_t time = std::time(nullptr));  // 2024-3-5 7:4:9, local time
+Text date_digits(std::time_t time = std::time(nullptr));       // 202435749: none padded, joined
+int random_between(int low, int high);
+Text random_digit_string(int count);

@@ -1,0 +1,5 @@
+#pragma once
+#include "toolkit/text.h"
+
+Text remove_description_links(View html);
+Text rework_description_maps(View html);

@@ -1,0 +1,28 @@
+#pragma once
+// A picture is decoded once, changed, and encoded once, in memory. Safe to use from several threads.
+#include <memory>
+#include <optional>
+
+#include "platform/files.h"
+
+// The section "下图水印" of the settings.
+struct WatermarkSettings;
+
+class Picture {
+ public:
+  static std::optional<Picture> read(Bytes file);  // empty: no picture. Animated: measured, never changed
+  Picture(Picture&&) noexcept;
+  Picture& operator=(Picture&&) noexcept;
+  ~Picture();
+  int width() const;
+  int height() const;
+  void resize_to_width(int most);  // only when it is wider
+  void apply_text_watermark(const WatermarkSettings&, View middle);
+  void apply_picture_watermark(const WatermarkSettings&);
+  Bytes bytes() const;  // in the kind it came in; the fetched bytes when nothing changed
+
+ private:
+  struct Data;
+  explicit Picture(std::unique_ptr<Data>);
+  std::unique_ptr<Data> data_;
+};

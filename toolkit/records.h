@@ -1,0 +1,8 @@
+#pragma once
+#include "platform/files.h"
+
+bool write_internet_shortcut(const Path& file, View url);
+bool contains_excluded_word(View text, View words);
+// One row of a table that spreadsheets open: fields joined by tabs, cleaned of tabs and line breaks; a field
+// that would run as a formula gets an apostrophe in front.
+Text table_row(const std::vector<Text>& fields);

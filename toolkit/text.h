@@ -1,0 +1,30 @@
+#pragma once
+// Cuts and searches on GBK texts. Offsets count bytes from 0, npos = missing; a search steps over whole
+// characters, so a needle never matches inside one.
+#include <vector>
+
+#include "platform/text_codec.h"
+
+enum class Case { exact, any };  // any: ASCII letters only
+
+std::size_t find(View text, View what, std::size_t from = 0, Case = Case::exact);
+std::size_t find_last(View text, View what, std::size_t before = View::npos, Case = Case::exact);
+bool contains(View text, View what, Case = Case::exact);
+Text replace(View text, View from, View to, Case = Case::exact);
+std::vector<Text> split(View text, View separator);  // no empty piece after a last separator
+std::vector<Text> lines(View text);                  // CR LF, LF and CR alike
+Text trim(View text);                                // half- and full-width blanks
+Text shorten(View text, std::size_t most_bytes);     // never half a character
+
+Text text_between_markers(View text, View begin, View end);  // letters in any case; "" when one is missing
+Text find_text_from_end(View text, View end, View begin);    // exact case
+std::vector<Text> cut_all_between_markers(View text, View begin, View end, View prefix = {});
+// After `begin` up to `end` or to a second `begin`; up to the text's end when `end` is missing.
+Text piece(View text, View begin, View end);
+Text before(View text, View marker);  // all of it when the marker is missing
+// Each piece after the first of a split at the marker, up to `end` ("" = the whole piece).
+std::vector<Text> entries(View block, View marker, View end = "\"");
+
+Text remove_duplicate_lines(View text);  // whole lines
+double number(View text);                // leading number, else 0
+Text number_text(double value);          // 12.5, 10; at most 4 decimals
