@@ -8,16 +8,34 @@
 
 using Path = std::filesystem::path;
 
-Path to_path(View text);  // a name or relative path of the program's own texts
+Path to_path(View text);  // a name or relative path of the program's own texts; "\" parts folders like "/"
 Text to_text(const Path&);
 
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
 bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, flush, rename
-bool append_file(const Path&, View bytes);
-bool remove_file(const Path&);
-// What a crash left behind: files with the ending of temporary names.
+bool append_file(const Path&, View bytes);    // whole or not at all
+bool remove_file(const Path&);                // true when it is gone afterwards
+// What a crash left behind in a folder and those below it.
 void remove_temporary_files(const Path& folder);
+
+// A file in the making: it takes its name, in place of an older one, only when it is whole.
+class NewFile {
+ public:
+  explicit NewFile(Path place);  // makes its folder when that is missing
+  ~NewFile();                    // nothing stays unless finish() said true
+  NewFile(const NewFile&) = delete;
+  NewFile& operator=(const NewFile&) = delete;
+  bool write(View bytes);
+  bool finish();
+  bool disk_full() const { return disk_full_; }
+
+ private:
+  bool failed();
+  Path place_, temporary_;
+  int file_ = -1;
+  bool disk_full_ = false;
+};
 
 Path config_folder();  // $XDG_CONFIG_HOME/kolvane
 Path data_folder();    // $XDG_DATA_HOME/kolvane

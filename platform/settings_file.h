@@ -9,7 +9,7 @@ class SettingsFile {
  public:
   explicit SettingsFile(Path file);  // a missing file reads as empty
   Text read(View section, View key, View when_missing = {}) const;
-  void write(View section, View key, View value);  // in memory
+  void write(View section, View key, View value);  // in memory; line breaks become blanks
   void remove(View section, View key);
   bool save();  // one atomic write; true when nothing had changed
 
@@ -17,7 +17,10 @@ class SettingsFile {
   struct Line {
     Text section{}, key{}, value{}, raw{};
   };
+  std::vector<Line>::const_iterator find(View section, View key) const;
+
   Path file_;
   std::vector<Line> lines_;
+  bool readable_ = true;  // a file that is there but could not be read is never written over
   bool changed_ = false;
 };

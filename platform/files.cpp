@@ -1,0 +1,149 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <charconv>
+#include <cstdlib>
+#include <fstream>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr View temporary_ending = ".kolvane-part";
+
+// ".PID-NUMBER.kolvane-part": short whatever the file is called, and it tells who is writing it.
+Path temporary_name() {
+  static std::atomic<unsigned> last = 0;
+  return "." + std::to_string(::getpid()) + "-" + std::to_string(++last) + Text(temporary_ending);
+}
+
+bool left_behind(const std::string& name) {
+  if (!name.starts_with('.') || !name.ends_with(temporary_ending)) return false;
+  pid_t writer = 0;
+  std::from_chars(name.data() + 1, name.data() + name.size(), writer);
+  return writer > 0 && ::kill(writer, 0) != 0 && errno == ESRCH;
+}
+
+bool write_all(int file, View bytes) {
+  while (!bytes.empty()) {
+    const ssize_t written = ::write(file, bytes.data(), bytes.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    bytes.remove_prefix(static_cast<std::size_t>(written));
+  }
+  return true;
+}
+
+Path base_folder(const char* variable, const char* below_home) {
+  const char* set = std::getenv(variable);
+  if (set && Path(set).is_absolute()) return Path(set) / "kolvane";
+  const char* home = std::getenv("HOME");
+  return Path(home ? home : "") / below_home / "kolvane";
+}
+
+}  // namespace
+
+Path to_path(View text) {
+  Bytes native = gbk_to_utf8(text);
+  std::replace(native.begin(), native.end(), '\\', '/');
+  return native;
+}
+
+Text to_text(const Path& path) {
+  return utf8_to_gbk(path.native());
+}
+
+bool make_folders(const Path& folder) {
+  std::error_code error;
+  fs::create_directories(folder, error);
+  return fs::is_directory(folder, error);
+}
+
+std::optional<Bytes> read_file(const Path& file) {
+  std::error_code error;
+  const auto size = fs::file_size(file, error);
+  std::ifstream in(file, std::ios::binary);
+  if (error || !in) return std::nullopt;
+  Bytes bytes(size, '\0');
+  in.read(bytes.data(), static_cast<std::streamsize>(size));
+  if (in.bad()) return std::nullopt;
+  bytes.resize(static_cast<std::size_t>(in.gcount()));
+  return bytes;
+}
+
+bool write_file(const Path& place, View bytes) {
+  NewFile file(place);
+  return file.write(bytes) && file.finish();
+}
+
+bool append_file(const Path& place, View bytes) {
+  make_folders(place.parent_path());
+  const int file = ::open(place.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+  if (file < 0) return false;
+  const off_t size = ::lseek(file, 0, SEEK_END);
+  const bool whole = write_all(file, bytes) && ::fdatasync(file) == 0;
+  [[maybe_unused]] const bool as_before = whole || ::ftruncate(file, size) == 0;
+  ::close(file);
+  return whole;
+}
+
+bool remove_file(const Path& file) {
+  return ::unlink(file.c_str()) == 0 || errno == ENOENT;
+}
+
+void remove_temporary_files(const Path& folder) {
+  std::error_code error;
+  std::vector<Path> found;
+  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+       entry.increment(error)) {
+    if (left_behind(entry->path().filename())) found.push_back(entry->path());
+  }
+  for (const Path& file : found) remove_file(file);
+}
+
+NewFile::NewFile(Path place) : place_(std::move(place)) {
+  const Path folder = place_.parent_path();
+  if (!folder.empty()) make_folders(folder);
+  do {
+    temporary_ = folder / temporary_name();
+    file_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+  } while (file_ < 0 && errno == EEXIST);
+  if (file_ < 0) failed();
+}
+
+NewFile::~NewFile() {
+  if (file_ < 0) return;
+  ::close(file_);
+  ::unlink(temporary_.c_str());
+}
+
+bool NewFile::failed() {
+  disk_full_ = disk_full_ || errno == ENOSPC || errno == EDQUOT || errno == EFBIG;
+  return false;
+}
+
+bool NewFile::write(View bytes) {
+  return file_ >= 0 && (write_all(file_, bytes) || failed());
+}
+
+bool NewFile::finish() {
+  if (file_ < 0) return false;
+  if (::fdatasync(file_) != 0 || ::rename(temporary_.c_str(), place_.c_str()) != 0) return failed();
+  ::close(file_);
+  file_ = -1;
+  return true;
+}
+
+Path config_folder() {
+  return base_folder("XDG_CONFIG_HOME", ".config");
+}
+Path data_folder() {
+  return base_folder("XDG_DATA_HOME", ".local/share");
+}

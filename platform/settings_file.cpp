@@ -1,0 +1,126 @@
+#include "platform/settings_file.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr View blanks = " \t";
+
+View trimmed(View text) {
+  const auto begin = text.find_first_not_of(blanks);
+  if (begin == View::npos) return {};
+  return text.substr(begin, text.find_last_not_of(blanks) - begin + 1);
+}
+
+bool in_quotes(View value) {
+  return value.size() >= 2 && value.front() == value.back() &&
+         (value.front() == '"' || value.front() == '\'');
+}
+
+char lower(char letter) {
+  return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
+}
+
+// The second byte of a GBK character may look like a letter: it has no other case.
+bool same_name(View a, View b) {
+  if (a.size() != b.size()) return false;
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    if (lower(a[i]) != lower(b[i])) return false;
+    const bool two_bytes = static_cast<unsigned char>(a[i]) > 0x80 && i + 1 < a.size();
+    if (two_bytes && (++i, a[i] != b[i])) return false;
+  }
+  return true;
+}
+
+// What reading would drop is kept by a pair of quotes.
+Text stored_form(View value) {
+  Text one_line(value);
+  std::replace_if(
+      one_line.begin(), one_line.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  return in_quotes(one_line) || trimmed(one_line) != one_line ? '"' + one_line + '"' : one_line;
+}
+
+View value_of(View stored) {
+  const View value = trimmed(stored);
+  return in_quotes(value) ? value.substr(1, value.size() - 2) : value;
+}
+
+}  // namespace
+
+SettingsFile::SettingsFile(Path file) : file_(std::move(file)) {
+  const auto bytes = read_file(file_);
+  std::error_code error;
+  readable_ = bytes || !std::filesystem::exists(file_, error);
+  View rest = bytes ? View(*bytes) : View();
+  Text section;
+  while (!rest.empty()) {
+    const auto end = std::min(rest.find('\n'), rest.size());
+    View raw = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    if (raw.ends_with('\r')) raw.remove_suffix(1);
+
+    const View line = trimmed(raw);
+    const auto equals = line.find('=');
+    if (line.starts_with('[') && line.rfind(']') != View::npos) {
+      section = trimmed(line.substr(1, line.rfind(']') - 1));
+      lines_.push_back({.section = section, .raw = Text(raw)});
+    } else if (line.starts_with(';') || equals == View::npos) {
+      lines_.push_back({.section = section, .raw = Text(raw)});
+    } else {
+      lines_.push_back({.section = section,
+                        .key = Text(trimmed(line.substr(0, equals))),
+                        .value = Text(value_of(line.substr(equals + 1))),
+                        .raw = Text(raw)});
+    }
+  }
+}
+
+std::vector<SettingsFile::Line>::const_iterator SettingsFile::find(View section, View key) const {
+  return std::find_if(lines_.begin(), lines_.end(), [&](const Line& line) {
+    return !line.key.empty() && same_name(line.key, key) && same_name(line.section, section);
+  });
+}
+
+Text SettingsFile::read(View section, View key, View when_missing) const {
+  const auto line = find(section, key);
+  return line == lines_.end() ? Text(when_missing) : line->value;
+}
+
+void SettingsFile::write(View section, View key, View value) {
+  const Text stored = stored_form(value);
+  Line line{.section = Text(section), .key = Text(key), .value = Text(value_of(stored))};
+  line.raw = line.key + "=" + stored;
+  const auto old = find(section, key);
+  if (old != lines_.end() && old->value == line.value) return;
+  changed_ = true;
+  if (old != lines_.end()) {
+    lines_[static_cast<std::size_t>(old - lines_.begin())] = std::move(line);
+    return;
+  }
+  // Below the last line of the section that says something; a new section goes to the end.
+  const auto last = std::find_if(lines_.rbegin(), lines_.rend(), [&](const Line& other) {
+    return same_name(other.section, section) && !trimmed(other.raw).empty();
+  });
+  if (last != lines_.rend()) {
+    lines_.insert(last.base(), std::move(line));
+    return;
+  }
+  lines_.push_back({.section = line.section, .raw = "[" + line.section + "]"});
+  lines_.push_back(std::move(line));
+}
+
+void SettingsFile::remove(View section, View key) {
+  const auto line = find(section, key);
+  if (line == lines_.end()) return;
+  lines_.erase(line);
+  changed_ = true;
+}
+
+bool SettingsFile::save() {
+  if (!changed_) return true;
+  Bytes bytes;
+  for (const Line& line : lines_) bytes += line.raw + "\r\n";
+  if (!readable_ || !write_file(file_, bytes)) return false;
+  changed_ = false;
+  return true;
+}
