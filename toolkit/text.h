@@ -7,7 +7,11 @@
 
 enum class Case { exact, any };  // any: ASCII letters only
 
-std::size_t find(View text, View what, std::size_t from = 0, Case = Case::exact);
+// An object, not a function: a call with three arguments would otherwise end in std::find.
+struct Find {  // `from` is the start of a character
+  std::size_t operator()(View text, View what, std::size_t from = 0, Case = Case::exact) const;
+};
+inline constexpr Find find{};
 std::size_t find_last(View text, View what, std::size_t before = View::npos, Case = Case::exact);
 bool contains(View text, View what, Case = Case::exact);
 Text replace(View text, View from, View to, Case = Case::exact);

@@ -1,0 +1,183 @@
+#include "platform/text_codec.h"
+
+#include <iconv.h>
+
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <stdexcept>
+
+namespace {
+
+constexpr int first_lead = 0x81, last_lead = 0xFE, first_trail = 0x40, last_trail = 0xFE;
+constexpr int trails = last_trail - first_trail + 1;
+constexpr char16_t euro = u'\u20AC';
+
+unsigned char byte(char c) {
+  return static_cast<unsigned char>(c);
+}
+
+// Both directions for all two-byte characters; 0 = none.
+struct Tables {
+  std::array<char16_t, (last_lead - first_lead + 1) * trails> to_unicode{};
+  std::array<std::uint16_t, 0x10000> to_gbk{};
+
+  Tables() {
+    iconv_t codec = iconv_open("UTF-16LE", "GB18030");
+    if (codec == iconv_t(-1)) throw std::runtime_error("the C library lacks its GB18030 table");
+    for (int lead = first_lead; lead <= last_lead; ++lead)
+      for (int trail = first_trail; trail <= last_trail; ++trail) add(codec, lead, trail);
+    iconv_close(codec);
+  }
+
+  void add(iconv_t codec, int lead, int trail) {
+    std::array<char, 2> in{static_cast<char>(lead), static_cast<char>(trail)};
+    std::array<char, 4> out{};
+    char *from = in.data(), *to = out.data();
+    std::size_t left = in.size(), room = out.size();
+    iconv(codec, nullptr, nullptr, nullptr, nullptr);
+    if (iconv(codec, &from, &left, &to, &room) == std::size_t(-1) || room != 2) return;
+    const auto unit = static_cast<char16_t>(byte(out[0]) | byte(out[1]) << 8);
+    to_unicode[static_cast<std::size_t>((lead - first_lead) * trails + trail - first_trail)] = unit;
+    to_gbk[unit] = static_cast<std::uint16_t>(lead << 8 | trail);
+  }
+};
+
+const Tables& tables() {
+  static const auto made = std::make_unique<const Tables>();
+  return *made;
+}
+
+std::size_t ascii_length(View text) {
+  std::size_t i = 0;
+  for (std::uint64_t word; i + sizeof word <= text.size(); i += sizeof word) {
+    std::memcpy(&word, text.data() + i, sizeof word);
+    if (word & 0x8080808080808080u) break;
+  }
+  while (i < text.size() && byte(text[i]) < 0x80) ++i;
+  return i;
+}
+
+struct Character {
+  char32_t code = U'\uFFFD';
+  std::size_t length = 1;
+  bool valid = false;
+};
+
+Character read_utf8(View text) {
+  const unsigned char first = byte(text[0]);
+  const std::size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+  if (first < 0xC2 || first > 0xF4) return {};
+  char32_t code = first & (0x7F >> length);
+  for (std::size_t i = 1; i < length; ++i) {
+    if (i >= text.size() || (byte(text[i]) & 0xC0) != 0x80) return {.length = i};
+    code = code << 6 | (byte(text[i]) & 0x3F);
+  }
+  const bool too_long = (length == 3 && code < 0x800) || (length == 4 && code < 0x10000);
+  if (too_long || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return {.length = length};
+  return {code, length, true};
+}
+
+// The character that begins with a byte from 0x80 on.
+Character read_gbk(View text) {
+  const unsigned char lead = byte(text[0]);
+  if (lead == 0x80) return {euro, 1, true};
+  if (lead < first_lead || lead > last_lead || text.size() < 2) return {};
+  const unsigned char trail = byte(text[1]);
+  if (trail < first_trail || trail > last_trail) return {};
+  const char16_t unit =
+      tables().to_unicode[static_cast<std::size_t>((lead - first_lead) * trails + trail - first_trail)];
+  return unit ? Character{unit, 2, true} : Character{.length = 2};
+}
+
+void append_utf8(Bytes& out, char32_t code) {
+  if (code < 0x800) {
+    out += static_cast<char>(0xC0 | code >> 6);
+  } else {
+    out += static_cast<char>(0xE0 | code >> 12);
+    out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
+  }
+  out += static_cast<char>(0x80 | (code & 0x3F));
+}
+
+void append_gbk(Text& out, char32_t code) {
+  const std::uint16_t pair = code < 0x10000 ? tables().to_gbk[code] : 0;
+  if (pair) {
+    out += static_cast<char>(pair >> 8);
+    out += static_cast<char>(pair & 0xFF);
+  } else {
+    out += '?';
+  }
+}
+
+}  // namespace
+
+Bytes gbk_to_utf8(View text) {
+  Bytes out;
+  out.reserve(text.size() + text.size() / 2);
+  while (!text.empty()) {
+    const std::size_t plain = ascii_length(text);
+    out += text.substr(0, plain);
+    text.remove_prefix(plain);
+    if (text.empty()) break;
+    const Character c = read_gbk(text);
+    append_utf8(out, c.code);
+    text.remove_prefix(c.length);
+  }
+  return out;
+}
+
+Text utf8_to_gbk(View bytes) {
+  Text out;
+  out.reserve(bytes.size());
+  while (!bytes.empty()) {
+    const std::size_t plain = ascii_length(bytes);
+    out += bytes.substr(0, plain);
+    bytes.remove_prefix(plain);
+    if (bytes.empty()) break;
+    const Character c = read_utf8(bytes);
+    append_gbk(out, c.code);
+    bytes.remove_prefix(c.length);
+  }
+  return out;
+}
+
+std::u16string gbk_to_utf16(View text) {
+  std::u16string out;
+  out.reserve(text.size());
+  while (!text.empty()) {
+    const bool plain = byte(text[0]) < 0x80;
+    const Character c = plain ? Character{byte(text[0]), 1, true} : read_gbk(text);
+    out += static_cast<char16_t>(c.code);
+    text.remove_prefix(c.length);
+  }
+  return out;
+}
+
+Text utf16_to_gbk(std::u16string_view text) {
+  Text out;
+  out.reserve(text.size() * 2);
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char16_t unit = text[i];
+    const bool pair =
+        unit >= 0xD800 && unit < 0xDC00 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
+    if (unit < 0x80) {
+      out += static_cast<char>(unit);
+    } else {
+      append_gbk(out, unit);
+    }
+    if (pair) ++i;
+  }
+  return out;
+}
+
+bool is_utf8(View bytes) {
+  while (true) {
+    bytes.remove_prefix(ascii_length(bytes));
+    if (bytes.empty()) return true;
+    const Character c = read_utf8(bytes);
+    if (!c.valid) return false;
+    bytes.remove_prefix(c.length);
+  }
+}
