@@ -4,7 +4,7 @@
 #include <memory>
 #include <stop_token>
 
-#include "platform/text_codec.h"
+#include "platform/cookies.h"
 
 struct Request {
   Text url{};
@@ -27,4 +27,5 @@ class Http {
   virtual ~Http() = default;
   // With a path the body goes into that file, which is there only when the answer was a success and whole.
   virtual Answer send(const Request&, std::stop_token, const std::filesystem::path* into = nullptr) = 0;
+  virtual CookieJar& cookies() = 0;  // safe to use from every thread, while requests run too
 };

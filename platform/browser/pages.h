@@ -6,15 +6,24 @@
 
 #include "platform/text_codec.h"
 
+// The account field of a shop's login page. Passwords are the user's and the browser's business.
+struct LoginForm {
+  Text origin{};  // "https://login.aliexpress.com": filled on no other scheme or host
+  Text field{};   // its id in the page
+  Text account{};
+  std::function<void(View account)> save{};  // called by the window thread
+};
+
+// What a page is wanted for, and how to see that it is there. The functions run on the window thread.
 struct PageProfile {
   std::function<bool(View page)> ready{};       // null: loaded is enough
-  std::function<bool(View page)> needs_user{};  // a login or a check: the window is shown until ready
+  std::function<bool(View page)> needs_user{};  // a login or a check: the window is shown until it is passed
   std::function<Text(Text page)> normalise{};   // before both tests, and in the answer
-  Text hint{};                                  // caption of the window while the user acts
+  Text hint{};                                  // caption of the window
   bool visible = false;                         // shown from the start
-  int reloads = 0;
-  std::chrono::milliseconds settle{1000};  // after loading, for the page's scripts
-  std::chrono::seconds hidden_limit{30}, user_limit{600};
+  int reloads = 0;                              // while neither ready nor the user's turn
+  std::chrono::milliseconds settle{1000};       // after each loading, for the page's scripts
+  LoginForm login{};
 };
 
 struct PageRequest {
@@ -34,4 +43,7 @@ class Pages {
   virtual ~Pages() = default;
   // Called by a worker, never by the window thread. Requests are served in turn.
   virtual BrowserPage get(const PageRequest&, std::stop_token) = 0;
+  // Cookies of the browser and of the HTTP client, and the browser's cache. Sites that the user has seen in a
+  // page window keep their cookies until the program ends. Any thread.
+  virtual void forget() = 0;
 };

@@ -1,0 +1,23 @@
+#pragma once
+// The cookies of the HTTP client and of the built-in browser are one set, kept by the client.
+#include <cstdint>
+#include <vector>
+
+#include "platform/text_codec.h"
+
+struct Cookie {
+  Text domain{};  // ".taobao.com" holds for its sub-domains too, "www.taobao.com" for this host alone
+  Text path = "/";
+  Text name{};
+  Bytes value{};
+  std::int64_t expires = 0;  // seconds since 1970; 0: with the session, 1: gone already
+  bool secure = false, http_only = false;
+  bool operator==(const Cookie&) const = default;
+};
+
+class CookieJar {
+ public:
+  virtual ~CookieJar() = default;
+  virtual std::vector<Cookie> all() const = 0;
+  virtual void put(const std::vector<Cookie>&) = 0;  // one that is gone already removes its namesake
+};
