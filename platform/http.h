@@ -1,8 +1,12 @@
 #pragma once
 // The one way out: every request of the program goes through one client with one cookie jar.
+#include <chrono>
+#include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <stop_token>
+#include <vector>
 
 #include "platform/cookies.h"
 
@@ -10,22 +14,74 @@ struct Request {
   Text url{};
   Text method = "GET";
   Bytes body{};
-  Text headers{};  // own header lines, one each line
-  Text cookies{};  // "a=1; b=2": put into the jar for the address's host
+  // Own lines, "Name: value". Agent, Accept, Referer (the address itself), Accept-Language and, for a POST,
+  // the type of a form are filled in where they are missing. A line break inside a line refuses the request.
+  std::vector<Text> headers{};
+  Text cookies{};      // "a=1; b=2": put into the jar for the address's host
+  bool media = false;  // a picture or video is asked for: a web page in its place is a failure
 };
 
+// For the interfaces that were always asked by another agent.
+inline const std::vector<Text> interface_headers{
+    "User-Agent: Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1; Horv5; .NET CLR 2.0.50727; "
+    ".NET CLR 3.0.04506.648; .NET CLR 3.5.21022)",
+    "Content-Type: application/x-www-form-urlencoded"};
+
 struct Answer {
-  int status = 0;  // 0: no answer, or one that broke off
+  enum class End {
+    whole,      // an answer came, whatever its status
+    broken,     // none, or it stalled, broke off, or had no body where a file was asked for
+    stopped,    // by the stop request
+    refused,    // an address or header that is never sent, a redirect to another kind of address, too big
+    no_media,   // a web page in place of a picture or video
+    disk_full,  // the file could not be written …
+    unwritable  // … for want of room, or for another reason
+  };
+  int status = 0;  // 0: no answer
   Text url{};      // where redirects led
   Text type{};     // media type with charset, as sent
   Bytes body{};    // empty when streamed into a file
-  bool ok() const { return status >= 200 && status < 300; }
+  End end = End::whole;
+
+  bool ok() const { return end == End::whole && status >= 200 && status < 300; }
+  // A failure that a later try could mend; the others are gone for good.
+  bool try_later() const {
+    const bool busy = status >= 500 || status == 408 || status == 429 || status == 0;
+    return end == End::whole ? busy : end != End::refused && end != End::no_media;
+  }
 };
 
 class Http {
  public:
   virtual ~Http() = default;
   // With a path the body goes into that file, which is there only when the answer was a success and whole.
+  // Any number of threads may call.
   virtual Answer send(const Request&, std::stop_token, const std::filesystem::path* into = nullptr) = 0;
   virtual CookieJar& cookies() = 0;  // safe to use from every thread, while requests run too
 };
+
+struct Cookie {
+  Text host{};              // without a leading dot
+  bool subdomains = false;  // sent to hosts below it as well
+  Text path = "/";
+  Text name{}, value{};
+  bool secure = false, http_only = false;
+  std::int64_t expires = 0;  // seconds since 1970; 0: with the program's end. One in the past removes it
+  bool operator==(const Cookie&) const = default;
+};
+
+// The real client. Its cookies and those of the built-in browser are one set: each side hands its changes on.
+class HttpClient : public Http {
+ public:
+  virtual std::vector<Cookie> cookies() const = 0;
+  virtual void set_cookie(const Cookie&) = 0;  // from the browser: not told to on_cookie_change
+  virtual void clear_cookies(const std::vector<Text>& except_hosts = {}) = 0;  // and hosts below them
+  // Told of each cookie that an answer or clear_cookies changed, on the thread that called.
+  std::function<void(const Cookie&)> on_cookie_change{};  // set before the first request
+};
+
+struct HttpLimits {
+  std::chrono::seconds connecting{15}, stalled{30};
+  std::size_t body_in_memory = 64u << 20;
+};
+std::unique_ptr<HttpClient> make_http(HttpLimits = {});

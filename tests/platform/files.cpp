@@ -1,0 +1,74 @@
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+std::vector<Path> names_in(const Path& folder) {
+  std::vector<Path> names;
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
+    names.push_back(entry.path().filename());
+  return names;
+}
+
+// While it lives, no file can grow beyond a size: a write stops half-way, as on a full disk.
+class SmallDisk {
+ public:
+  explicit SmallDisk(rlim_t size) {
+    ::signal(SIGXFSZ, SIG_IGN);
+    ::getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit small{size, before_.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+  }
+  ~SmallDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
+
+ private:
+  rlimit before_{};
+};
+
+}  // namespace
+
+TEST(Files, NamesAreMappedCharacterByCharacter) {
+  // The second byte of 誠 is a backslash.
+  EXPECT_EQ(to_path("主图\\誠.jpg"), Path(u8"主图/誠.jpg"));
+  EXPECT_EQ(to_text(Path(u8"主图/誠.jpg")), "主图/誠.jpg");
+}
+
+TEST(Files, AreWrittenWholeOrNotAtAll) {
+  TemporaryFolder folder;
+  const Path file = folder / "a" / "b" / Path(std::string(250, 'n'));
+  EXPECT_TRUE(write_file(file, "old"));
+  EXPECT_TRUE(append_file(file, " text"));
+  {
+    SmallDisk disk(10);
+    EXPECT_FALSE(write_file(file, "a longer text"));
+    EXPECT_FALSE(append_file(file, "more"));
+    NewFile full(file);
+    EXPECT_FALSE(full.write("a longer text"));
+    EXPECT_TRUE(full.disk_full());
+  }
+  EXPECT_EQ(read_file(file), "old text");
+  EXPECT_TRUE(write_file(file, "new"));
+  EXPECT_EQ(read_file(file), "new");
+  EXPECT_EQ(names_in(file.parent_path()).size(), 1u);
+
+  EXPECT_FALSE(write_file(folder / "a", "a folder is there"));
+  EXPECT_FALSE(write_file(file / "below a file", "x"));
+  EXPECT_FALSE(make_folders(file / "below a file"));
+  EXPECT_EQ(read_file(folder / "a"), std::nullopt);
+}
+
+TEST(Files, OnlyWhatACrashLeftBehindIsCleared) {
+  TemporaryFolder folder;
+  NewFile being_written(folder / "video.mp4");
+  const Path left = folder / "主图" / ".999999999-1.kolvane-part";
+  ASSERT_TRUE(being_written.write("x") && write_file(left, "half") && write_file(folder / "a.jpg", "whole"));
+  remove_temporary_files(folder.path());
+  EXPECT_FALSE(std::filesystem::exists(left));
+  EXPECT_TRUE(being_written.finish());
+  EXPECT_EQ(read_file(folder / "a.jpg"), "whole");
+}
