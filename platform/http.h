@@ -1,9 +1,7 @@
 #pragma once
 // The one way out: every request of the program goes through one client with one cookie jar.
 #include <chrono>
-#include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <memory>
 #include <stop_token>
 #include <vector>
@@ -60,28 +58,8 @@ class Http {
   virtual CookieJar& cookies() = 0;  // safe to use from every thread, while requests run too
 };
 
-struct Cookie {
-  Text host{};              // without a leading dot
-  bool subdomains = false;  // sent to hosts below it as well
-  Text path = "/";
-  Text name{}, value{};
-  bool secure = false, http_only = false;
-  std::int64_t expires = 0;  // seconds since 1970; 0: with the program's end. One in the past removes it
-  bool operator==(const Cookie&) const = default;
-};
-
-// The real client. Its cookies and those of the built-in browser are one set: each side hands its changes on.
-class HttpClient : public Http {
- public:
-  virtual std::vector<Cookie> cookies() const = 0;
-  virtual void set_cookie(const Cookie&) = 0;  // from the browser: not told to on_cookie_change
-  virtual void clear_cookies(const std::vector<Text>& except_hosts = {}) = 0;  // and hosts below them
-  // Told of each cookie that an answer or clear_cookies changed, on the thread that called.
-  std::function<void(const Cookie&)> on_cookie_change{};  // set before the first request
-};
-
 struct HttpLimits {
   std::chrono::seconds connecting{15}, stalled{30};
   std::size_t body_in_memory = 64u << 20;
 };
-std::unique_ptr<HttpClient> make_http(HttpLimits = {});
+std::unique_ptr<Http> make_http(HttpLimits = {});
