@@ -2,7 +2,10 @@
 
 #include <iconv.h>
 
+#include <algorithm>
 #include <array>
+#include <cctype>
+#include <cerrno>
 #include <cstdint>
 #include <cstring>
 #include <memory>
@@ -180,4 +183,28 @@ bool is_utf8(View bytes) {
     if (!c.valid) return false;
     bytes.remove_prefix(c.length);
   }
+}
+
+std::optional<Text> decode_charset(View bytes, View charset) {
+  const auto is_name = [](char c) { return std::isalnum(byte(c)) || c == '-' || c == '_'; };
+  if (charset.empty() || !std::all_of(charset.begin(), charset.end(), is_name)) return std::nullopt;
+  iconv_t codec = iconv_open("UTF-8", std::string(charset).c_str());
+  if (codec == iconv_t(-1)) return std::nullopt;
+
+  Bytes utf8;
+  std::array<char, 0x4000> part;
+  char* from = const_cast<char*>(bytes.data());  // iconv never writes there
+  std::size_t left = bytes.size();
+  while (left > 0) {
+    char* to = part.data();
+    std::size_t room = part.size();
+    const bool stuck = iconv(codec, &from, &left, &to, &room) == std::size_t(-1) && errno != E2BIG;
+    utf8.append(part.data(), part.size() - room);
+    if (stuck) {
+      utf8 += '?';
+      ++from, --left;
+    }
+  }
+  iconv_close(codec);
+  return utf8_to_gbk(utf8);
 }

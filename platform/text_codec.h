@@ -1,5 +1,6 @@
 #pragma once
 // The program's texts are GBK bytes. These are the only ways between them and other encodings.
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,3 +13,5 @@ Text utf8_to_gbk(View bytes);  // characters outside GBK become "?"
 std::u16string gbk_to_utf16(View text);
 Text utf16_to_gbk(std::u16string_view text);
 bool is_utf8(View bytes);
+// Bytes of any encoding that the C library knows; nullopt when it doesn't know the name.
+std::optional<Text> decode_charset(View bytes, View charset);

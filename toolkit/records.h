@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "platform/files.h"
 
 bool write_internet_shortcut(const Path& file, View url);

@@ -177,6 +177,10 @@ std::size_t Find::operator()(View text, View what, std::size_t from, Case letter
                                                    : find_exact(text, what, from);
 }
 
+View first_character(View text) {
+  return text.substr(0, text.size() > 1 && is_lead(text[0]) && is_trail(text[1]) ? 2 : 1);
+}
+
 std::size_t find_last(View text, View what, std::size_t before, Case letters) {
   const std::size_t end = std::min(before, text.size());
   if (what.empty() || what.size() > end) return npos;

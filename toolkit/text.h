@@ -12,6 +12,7 @@ struct Find {  // `from` is the start of a character
   std::size_t operator()(View text, View what, std::size_t from = 0, Case = Case::exact) const;
 };
 inline constexpr Find find{};
+View first_character(View text);  // one or two bytes
 std::size_t find_last(View text, View what, std::size_t before = View::npos, Case = Case::exact);
 bool contains(View text, View what, Case = Case::exact);
 Text replace(View text, View from, View to, Case = Case::exact);

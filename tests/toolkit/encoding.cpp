@@ -1,0 +1,83 @@
+#include "toolkit/encoding.h"
+
+#include <gtest/gtest.h>
+
+#include "toolkit/json.h"
+
+namespace {
+
+using Texts = std::vector<Text>;
+
+TEST(Encoding, PagesOfAnyCharsetBecomeGbk) {
+  const Bytes utf8 = gbk_to_utf8("价格€");
+  struct {
+    Bytes body;
+    Text charset, text;
+  } const cases[] = {
+      {utf8, "", "价格€"},
+      {"\xEF\xBB\xBF" + utf8, "text/html", "价格€"},
+      {utf8 + "\xE4\xBB", "", "价格€?"},  // broken off inside a character
+      {"<meta charset=\"utf-8\">" + utf8 + "\xFF", "", "<meta charset=\"utf-8\">价格€?"},  // one bad byte
+      {"价格", "", "价格"},
+      {"价格", "text/html; charset=GB2312", "价格"},
+      {"a\x81\x30\x81\x30格", "gb18030", "a?格"},
+      {"\x89\xBF\x8A\x69", "text/html;charset=\"Shift_JIS\"", "価格"},
+      {"caf\xE9", "iso-8859-1", "café"},
+      {"价格", "no-such-thing", "价格"},
+      {"", "utf-8", ""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(page_bytes_to_text(c.body, c.charset), c.text) << gbk_to_utf8(c.text);
+}
+
+TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
+  struct {
+    Text text, decoded;
+  } const scripts[] = {
+      {"\\u4e2d%u6587%41\\/\\\"", "中文A/\""},
+      {"\\\\u4e2d", "中"},
+      {"\\ud83d\\ude00!", "?!"},
+      {"a\r\nb'c’乗\\n", "a\r\nb'c’乗\n"},
+      {"100% \\u12 %u12 \\", "100% u12 %u12 \\"},
+  };
+  for (const auto& c : scripts) EXPECT_EQ(script_unescape(c.text), c.decoded) << gbk_to_utf8(c.text);
+
+  EXPECT_EQ(decode_numeric_entities("a&#20013;&#x6587;&#65b&#;&#128512;&#99999999;"), "a中文Ab&#;??");
+}
+
+TEST(Encoding, HtmlBecomesPlainText) {
+  EXPECT_EQ(strip_html_to_text("<p class=a> two  \r\n\twords&nbsp;</p> "), "two words");
+  EXPECT_EQ(strip_html_to_text("a<br>b 1 < 2"), "ab 1 < 2");
+}
+
+TEST(Encoding, AddressesAreCoded) {
+  EXPECT_EQ(url_encode("a_b.c-d/啊"), "a_b.c-d%2F%B0%A1");
+  EXPECT_EQ(percent_encode("a b"), "%61%20%62");
+  EXPECT_EQ(url_decode("%41%42c%B0%a1 100%"), "ABc啊 100%");
+}
+
+TEST(Json, ReadsValuesOutOfAPage) {
+  const Text page =
+      "var data = {\"kind\":\"title\", \"title\" : \"a \\\"b\\\" 乗\\/\\u4e2d %20\",\"price\":12.50,"
+      "\"none\":null,\"skus\":[{\"name\":\"x]\"}, {\"name\":\"倈\"}],\"last\":\"open";
+  EXPECT_EQ(json_value(page, "title"), "a \"b\" 乗/中 %20");
+  EXPECT_EQ(json_value(page, "price"), "12.50");
+  EXPECT_EQ(json_value(page, "none"), "");
+  EXPECT_EQ(json_value(page, "x]"), "");
+  EXPECT_EQ(json_value(page, "skus"), "[{\"name\":\"x]\"}, {\"name\":\"倈\"}]");
+  EXPECT_EQ(json_value(page, "last"), "open");
+}
+
+TEST(Json, ListsItemsAndMembers) {
+  EXPECT_EQ(json_items("callback([\"a,b\", 1 , {\"c\":[2]},[] ]);"),
+            (Texts{"a,b", "1", "{\"c\":[2]}", "[]"}));
+  EXPECT_EQ(json_items("{\"a\":[1],\"b\":\"2\"}"), (Texts{"[1]", "2"}));
+  for (View none : {"", "null", "[]", "{}", "[", "{\"a\"", "{\"a\" 1}"})
+    EXPECT_EQ(json_items(none), Texts{}) << none;
+
+  const std::vector<JsonMember> members = json_members("[{\"1:2\":{\"price\":3}, plain:4}]");
+  ASSERT_EQ(members.size(), 2u);
+  EXPECT_EQ(members[0].key + "=" + members[0].value, "1:2={\"price\":3}");
+  EXPECT_EQ(members[1].key + "=" + members[1].value, "plain=4");
+}
+
+}  // namespace

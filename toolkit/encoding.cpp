@@ -1,0 +1,163 @@
+#include "toolkit/encoding.h"
+
+#include <algorithm>
+
+#include "toolkit/escapes.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+unsigned char byte(char c) {
+  return static_cast<unsigned char>(c);
+}
+
+// The name behind "charset=", quoted or not.
+Text charset_name(View declaration) {
+  const std::size_t at = find(declaration, "charset=", 0, Case::any);
+  if (at == npos) return {};
+  declaration.remove_prefix(at + 8);
+  if (declaration.starts_with('"') || declaration.starts_with('\'')) declaration.remove_prefix(1);
+  return Text(declaration.substr(0, declaration.find_first_of("\"' ;/>\r\n")));
+}
+
+// Without a last character that a broken-off answer left half.
+View whole_utf8(View bytes) {
+  for (std::size_t back = 1; back <= std::min<std::size_t>(3, bytes.size()); ++back) {
+    const unsigned char c = byte(bytes[bytes.size() - back]);
+    if (c < 0x80) break;
+    if (c < 0xC0) continue;
+    const std::size_t length = c >= 0xF0 ? 4 : c >= 0xE0 ? 3 : 2;
+    return back < length ? bytes.substr(0, bytes.size() - back) : bytes;
+  }
+  return bytes;
+}
+
+// GB18030 has characters of four bytes (second and fourth a digit) that GBK lacks.
+Text without_long_characters(View bytes) {
+  const auto is_digit = [&](std::size_t at) {
+    return at < bytes.size() && bytes[at] >= '0' && bytes[at] <= '9';
+  };
+  Text result;
+  std::size_t done = 0;
+  for (std::size_t at = 0; at < bytes.size();) {
+    if (byte(bytes[at]) > 0x80 && is_digit(at + 1) && is_digit(at + 3) && byte(bytes[at + 2]) > 0x80) {
+      result.append(bytes.substr(done, at - done)) += '?';
+      done = at += 4;
+    } else {
+      at += byte(bytes[at]) < 0x80 ? 1 : first_character(bytes.substr(at)).size();
+    }
+  }
+  return result.append(bytes.substr(done));
+}
+
+Text decode(View body, View charset) {
+  if (find(charset, "gb", 0, Case::any) != npos) return without_long_characters(body);
+  return decode_charset(body, charset).value_or(without_long_characters(body));
+}
+
+void append_percent(Text& out, char c) {
+  constexpr View digits = "0123456789ABCDEF";
+  out += '%';
+  out += digits[byte(c) >> 4];
+  out += digits[byte(c) & 0xF];
+}
+
+// Without tags, line breaks and tabs, and with single blanks.
+Text without_tags(View html) {
+  const std::size_t last_end = html.rfind('>');
+  Text result;
+  for (std::size_t at = 0; at < html.size(); ++at) {
+    const char c = html[at];
+    if (c == '<' && last_end != npos && at < last_end) {
+      at = html.find('>', at);
+    } else if (c != '>' && c != '\r' && c != '\n' && c != '\t' && !(c == ' ' && result.ends_with(' '))) {
+      result += c;
+    }
+  }
+  return result;
+}
+
+}  // namespace
+
+Text page_bytes_to_text(View body, View charset) {
+  constexpr View mark = "\xEF\xBB\xBF";
+  if (body.starts_with(mark)) return utf8_to_gbk(body.substr(mark.size()));
+  const Text declared = charset.find('/') == npos ? Text(charset) : charset_name(charset);
+  if (!declared.empty()) return decode(body, declared);
+  if (is_utf8(whole_utf8(body))) return utf8_to_gbk(body);
+  return decode(body, charset_name(body.substr(0, 2048)));
+}
+
+Text script_unescape(View text) {
+  EscapeReader out;
+  while (!text.empty()) {
+    // A string that was escaped twice has two backslashes before its codes.
+    if (text.starts_with("\\\\u") && hex_number(text.substr(3), 4)) text.remove_prefix(1);
+    if (const auto wide = text.starts_with("%u") ? hex_number(text.substr(2), 4) : std::nullopt) {
+      out.add_unit(static_cast<char16_t>(*wide));
+      text.remove_prefix(6);
+    } else if (const auto narrow = text[0] == '%' ? hex_number(text.substr(1), 2) : std::nullopt) {
+      out.add_unit(static_cast<char16_t>(*narrow));
+      text.remove_prefix(3);
+    } else {
+      text.remove_prefix(out.read(text));
+    }
+  }
+  return out.take();
+}
+
+Text decode_numeric_entities(View text) {
+  Text result;
+  std::size_t done = 0;
+  for (std::size_t at; (at = find(text, "&#", done)) != npos;) {
+    result += text.substr(done, at - done);
+    done = at + 2;
+    const bool hex = text.substr(done).starts_with('x') || text.substr(done).starts_with('X');
+    const View digits = text.substr(done + hex, 8);
+    const std::size_t length =
+        std::min(digits.size(), digits.find_first_not_of(hex ? hex_digits : decimal_digits));
+    if (length == 0) {
+      result += "&#";
+      continue;
+    }
+    const unsigned long code = std::stoul(Text(digits.substr(0, length)), nullptr, hex ? 16 : 10);
+    result += code < 0x10000 ? utf16_to_gbk(std::u16string(1, static_cast<char16_t>(code))) : "?";
+    done += hex + length;
+    if (text.substr(done).starts_with(';')) ++done;
+  }
+  return result += text.substr(done);
+}
+
+Text strip_html_to_text(View html) {
+  return trim(replace(without_tags(html), "&nbsp;", " ", Case::any));
+}
+
+Text url_encode(View text) {
+  constexpr View kept = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ.-_";
+  Text result;
+  for (char c : text) {
+    if (kept.find(c) != npos) {
+      result += c;
+    } else {
+      append_percent(result, c);
+    }
+  }
+  return result;
+}
+
+Text percent_encode(View text) {
+  Text result;
+  for (char c : text) append_percent(result, c);
+  return result;
+}
+
+Text url_decode(View text) {
+  Text result;
+  while (!text.empty()) {
+    const auto code = text[0] == '%' ? hex_number(text.substr(1), 2) : std::nullopt;
+    result += code ? static_cast<char>(*code) : text[0];
+    text.remove_prefix(code ? 3 : 1);
+  }
+  return result;
+}

@@ -1,0 +1,40 @@
+#include "toolkit/escapes.h"
+
+#include <charconv>
+
+std::optional<unsigned> hex_number(View text, std::size_t digits) {
+  unsigned value = 0;
+  const char* end = text.data() + digits;
+  if (text.size() < digits || std::from_chars(text.data(), end, value, 16).ptr != end) return std::nullopt;
+  return value;
+}
+
+std::size_t EscapeReader::read(View text) {
+  constexpr View letters = "nrtbfv", meant = "\n\r\t\b\f\v";
+  const View plain = first_character(text);
+  if (plain != "\\" || text.size() == 1) {
+    add(plain);
+    return plain.size();
+  }
+  if (const auto code = text[1] == 'u' ? hex_number(text.substr(2), 4) : std::nullopt) {
+    add_unit(static_cast<char16_t>(*code));
+    return 6;
+  }
+  const View escaped = first_character(text.substr(1));
+  const std::size_t letter = letters.find(escaped);
+  add(letter == View::npos ? escaped : meant.substr(letter, 1));
+  return 1 + escaped.size();
+}
+
+void EscapeReader::add(View plain) {
+  if (!units_.empty()) {
+    text_ += utf16_to_gbk(units_);
+    units_.clear();
+  }
+  text_ += plain;
+}
+
+Text EscapeReader::take() {
+  add({});
+  return std::move(text_);
+}

@@ -1,0 +1,69 @@
+#include "toolkit/html.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+// The next "<name" from there on with a blank or line break behind it.
+std::size_t find_tag(View html, View tag, std::size_t from) {
+  while ((from = find(html, tag, from, Case::any)) != npos) {
+    const std::size_t behind = from + tag.size();
+    if (behind < html.size() && View(" \t\r\n").find(html[behind]) != npos) return from;
+    from = behind;
+  }
+  return npos;
+}
+
+// One pass over the html: without what lies from each begin that `next` finds to the end mark behind it.
+template <typename Next>
+Text without(View html, Next next, View end) {
+  Text result;
+  std::size_t done = 0;
+  for (std::size_t at; (at = next(html, done)) != npos;) {
+    const std::size_t stop = find(html, end, at, Case::any);
+    if (stop == npos) break;
+    result += html.substr(done, at - done);
+    done = stop + end.size();
+  }
+  return result += html.substr(done);
+}
+
+std::size_t next_link(View html, std::size_t from) {
+  return find_tag(html, "<a", from);
+}
+
+// Every image map goes together with the last picture in front of it and what stands between them.
+Text without_mapped_pictures(View html) {
+  constexpr View picture = "<img src=", end = "</map>";
+  Text result;
+  std::size_t done = 0;
+  std::size_t no_picture = 0;  // the result holds none before this place
+  for (std::size_t at; (at = find_tag(html, "<map", done)) != npos;) {
+    const std::size_t stop = find(html, end, at, Case::any);
+    if (stop == npos) break;
+    result += html.substr(done, at - done);
+    done = stop + end.size();
+    const std::size_t start = find_last(View(result).substr(no_picture), picture, npos, Case::any);
+    if (start == npos) {
+      no_picture = result.size();
+    } else {
+      result.resize(no_picture + start);
+    }
+  }
+  return result += html.substr(done);
+}
+
+}  // namespace
+
+Text remove_description_links(View html) {
+  const auto next_map = [](View text, std::size_t from) { return find(text, "<map", from, Case::any); };
+  const Text without_maps = without(html, next_map, "</map>");
+  return replace(without(without_maps, next_link, ">"), "</a>", "", Case::any);
+}
+
+Text rework_description_maps(View html) {
+  const Text plain = replace(replace(html, "\\", ""), "<p></p>", "");
+  return without(without_mapped_pictures(plain), next_link, "</a>");
+}

@@ -1,0 +1,100 @@
+#include "toolkit/json.h"
+
+#include <algorithm>
+
+#include "toolkit/escapes.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+constexpr View blanks = " \t\r\n";
+
+View without_blanks(View text) {
+  return text.substr(std::min(text.find_first_not_of(blanks), text.size()));
+}
+
+// Up to and with the closing quote.
+std::size_t string_length(View text) {
+  std::size_t at = 1;
+  while (at < text.size() && text[at] != '"') {
+    if (text[at] == '\\') ++at;
+    at += first_character(text.substr(std::min(at, text.size()))).size();
+  }
+  return std::min(at + 1, text.size());
+}
+
+std::size_t value_length(View text) {
+  std::size_t at = 0, depth = 0;
+  while (at < text.size()) {
+    const View c = first_character(text.substr(at));
+    const bool closes = c == "}" || c == "]";
+    if (depth == 0 && (closes || c == "," || c == ":" || blanks.find(c) != npos)) return at;
+    at += c == "\"" ? string_length(text.substr(at)) : c.size();
+    if (c == "{" || c == "[") ++depth;
+    if (closes) --depth;
+    if (depth == 0 && (closes || c == "\"")) return at;
+  }
+  return at;
+}
+
+Text read_value(View text) {
+  if (text.starts_with('"')) return json_string(text.substr(1));
+  const View value = text.substr(0, value_length(text));
+  return value == "null" ? Text{} : Text(value);
+}
+
+View skip_to(View json, View bracket) {
+  return json.substr(std::min(find(json, bracket), json.size()));
+}
+
+// Of the array or object that begins here; the elements of an array have no key.
+std::vector<JsonMember> read_members(View json) {
+  std::vector<JsonMember> result;
+  const bool object = json.starts_with('{');
+  if (!json.empty()) json = without_blanks(json.substr(1));
+  while (!json.empty() && json[0] != ']' && json[0] != '}') {
+    JsonMember member;
+    if (object) {
+      member.key = read_value(json);
+      json = without_blanks(json.substr(value_length(json)));
+      if (!json.starts_with(':')) break;
+      json = without_blanks(json.substr(1));
+    }
+    member.value = read_value(json);
+    result.push_back(std::move(member));
+    json = without_blanks(json.substr(value_length(json)));
+    if (!json.starts_with(',')) break;
+    json = without_blanks(json.substr(1));
+  }
+  return result;
+}
+
+}  // namespace
+
+Text json_string(View text) {
+  EscapeReader out;
+  while (!text.empty() && text[0] != '"') text.remove_prefix(out.read(text));
+  return out.take();
+}
+
+Text json_value(View json, View key) {
+  const Text quoted = "\"" + Text(key) + "\"";
+  for (std::size_t at = 0; (at = find(json, quoted, at)) != npos;) {
+    at += quoted.size();
+    const View rest = without_blanks(json.substr(at));
+    if (rest.starts_with(':')) return read_value(without_blanks(rest.substr(1)));
+  }
+  return {};
+}
+
+std::vector<Text> json_items(View json) {
+  const View array = skip_to(json, "["), object = skip_to(json, "{");
+  std::vector<Text> result;
+  for (JsonMember& member : read_members(array.size() > object.size() ? array : object))
+    result.push_back(std::move(member.value));
+  return result;
+}
+
+std::vector<JsonMember> json_members(View json) {
+  return read_members(skip_to(json, "{"));
+}

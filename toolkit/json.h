@@ -1,0 +1,15 @@
+#pragma once
+// Values out of JSON, whole or embedded in a page. Strings come decoded, numbers and words as they stand,
+// null as "", objects and arrays as their own JSON.
+#include "toolkit/text.h"
+
+// The string that begins behind an opening quote; it ends at its closing one.
+Text json_string(View text);
+// The first value with this key at any depth, with any text around.
+Text json_value(View json, View key);
+// The elements of the first array in the text, or the values of the object when one comes first.
+std::vector<Text> json_items(View json);
+struct JsonMember {
+  Text key, value;
+};
+std::vector<JsonMember> json_members(View json);  // of the first object

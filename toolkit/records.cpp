@@ -1,0 +1,46 @@
+#include "toolkit/records.h"
+
+#include <algorithm>
+
+#include "toolkit/text.h"
+
+namespace {
+
+bool is_control(char c) {
+  return static_cast<unsigned char>(c) < 0x20;
+}
+
+// Spreadsheets run a field that begins like a formula; a plain number is none.
+bool runs_as_formula(View field) {
+  if (field.empty() || View("=+-@").find(field[0]) == View::npos) return false;
+  return field.find_first_not_of("0123456789.", 1) != View::npos || field.size() == 1;
+}
+
+Text table_field(Text field) {
+  std::replace_if(field.begin(), field.end(), is_control, ' ');
+  if (runs_as_formula(field)) return "'" + field;
+  // A quote in front would make the spreadsheet read on to the next one, over rows and columns.
+  return field.starts_with('"') ? "\"" + replace(field, "\"", "\"\"") + "\"" : field;
+}
+
+}  // namespace
+
+bool write_internet_shortcut(const Path& file, View url) {
+  Path place = file;
+  if (!place.native().ends_with(".url")) place += ".url";
+  Text address(url);
+  std::erase_if(address, is_control);  // a line break would begin an entry of its own
+  return write_file(place, "[InternetShortcut]\r\nURL=" + address + "\r\nIconFile=\r\nIconIndex=0\r\n");
+}
+
+bool contains_excluded_word(View text, View words) {
+  const std::vector<Text> all = lines(words);
+  return std::any_of(all.begin(), all.end(),
+                     [&](View word) { return !word.empty() && contains(text, word); });
+}
+
+Text table_row(const std::vector<Text>& fields) {
+  Text row;
+  for (const Text& field : fields) row.append(table_field(field)) += '\t';
+  return row.substr(0, row.size() - !fields.empty());
+}
