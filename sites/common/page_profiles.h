@@ -1,0 +1,3 @@
+#pragma once
+// Pages that only a browser gets, and how to tell that they are there.
+#include "platform/browser/pages.h"

@@ -1,0 +1,62 @@
+#pragma once
+// What the batch hands to a worker for one link, and what the worker gives back.
+#include <stop_token>
+
+#include "platform/browser/pages.h"
+#include "platform/http.h"
+#include "toolkit/settings.h"
+
+struct BatchRunState {
+  std::vector<Text> list_lines;  // the link box when the batch started
+  int list_total = 0;            // lines
+  int list_skipped = 0;          // lines that only name a sub-folder
+  int items_done = 1;            // index of the next line, from 1
+  Text current_link;             // with the scheme that the line has
+  Text link_number_text;         // "3/12"
+  int position_number = 0;       // running number of the link
+  int position_width = 1;        // digits of the number of links
+  int links_started = 0;         // since the latest sub-folder line
+  Text category_marker_name;     // sub-folder of the latest sub-folder line
+  Text batch_subfolder;          // dated folder of the batch
+  Text compound_package_suffix;  // for a data package without a dated folder
+};
+
+// Which link a folder or file was made for, also in earlier runs: two items never share one.
+class FolderBook {
+ public:
+  explicit FolderBook(Path file);
+  // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
+  Path claim(const Path& wanted, View link);
+
+ private:
+  std::map<Text, Text> owners_;  // path, as Windows compares it, to link
+  Path file_;
+};
+
+// The window as a worker sees it. Every call may come from any thread.
+class ItemHost {
+ public:
+  virtual ~ItemHost() = default;
+  virtual Settings settings() = 0;          // as they stand now; asked anew when a step begins
+  virtual void status(const Text&) = 0;     // 标签1
+  virtual void counter(const Text&) = 0;    // 透明标签4
+  virtual void progress(int position) = 0;  // 进度条1, 0 to 100
+};
+
+struct Outcome {
+  bool page_found = false;  // the page came with the mark it must carry
+  bool try_again = false;   // something failed that a later try could mend: the link stays in the box
+  int new_files = 0;
+  int failed = 0;          // files that did not come
+  bool disk_full = false;  // stops the batch
+  bool finished() const { return page_found && !try_again; }
+};
+
+struct ItemRun {
+  const BatchRunState& batch;
+  ItemHost& host;
+  Http& http;
+  Pages& pages;
+  FolderBook& folders;
+  std::stop_token stop;
+};
