@@ -86,6 +86,13 @@ Text SettingsFile::read(View section, View key, View when_missing) const {
   return line == lines_.end() ? Text(when_missing) : line->value;
 }
 
+std::map<Text, Text> SettingsFile::section(View name) const {
+  std::map<Text, Text> values;
+  for (const Line& line : lines_)
+    if (!line.key.empty() && same_name(line.section, name)) values.emplace(line.key, line.value);
+  return values;
+}
+
 void SettingsFile::write(View section, View key, View value) {
   const Text stored = stored_form(value);
   Line line{.section = Text(section), .key = Text(key), .value = Text(value_of(stored))};

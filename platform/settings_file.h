@@ -1,6 +1,7 @@
 #pragma once
 // The settings file, by the rules of Windows profile files: GBK, section and key names in any letter case,
 // blanks around "=" and a pair of quotes around a value dropped. Unknown lines stay as they are.
+#include <map>
 #include <vector>
 
 #include "platform/files.h"
@@ -9,6 +10,7 @@ class SettingsFile {
  public:
   explicit SettingsFile(Path file);  // a missing file reads as empty
   Text read(View section, View key, View when_missing = {}) const;
+  std::map<Text, Text> section(View name) const;
   void write(View section, View key, View value);  // in memory; line breaks become blanks
   void remove(View section, View key);
   bool save();  // one atomic write; true when nothing had changed

@@ -1,6 +1,7 @@
 #include "toolkit/settings.h"
 
 #include <algorithm>
+#include <charconv>
 #include <type_traits>
 
 #include "toolkit/names.h"
@@ -9,6 +10,7 @@
 namespace {
 constexpr View kSection = "Kolvane";
 constexpr View kServices = "网址设置";
+constexpr View kFileAddress = "file://";
 
 // 位置编号 has always been stored as 真 or 假, all others as 是 or 否.
 View yes(View key) {
@@ -58,6 +60,39 @@ void each_option(O& o, Visit&& visit) {
   visit("数据包价格", o.price_operand), visit("下载速度", o.pause);
 }
 
+// The file is GBK: a folder that has other letters is kept as a file address.
+Text stored_path(const Path& path) {
+  const Bytes bytes = path.string();
+  const Text text = utf8_to_gbk(bytes);
+  if (gbk_to_utf8(text) == bytes && !text.starts_with(kFileAddress)) return text;
+  Text address(kFileAddress);
+  for (const unsigned char byte : bytes) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    if (byte < 0x80 && byte != '%')
+      address += static_cast<char>(byte);
+    else
+      address.append({'%', digits[byte >> 4], digits[byte & 15]});
+  }
+  return address;
+}
+
+Path path_from(View stored) {
+  if (!stored.starts_with(kFileAddress)) return Path(gbk_to_utf8(stored));
+  Bytes bytes;
+  for (std::size_t i = kFileAddress.size(); i < stored.size(); ++i) {
+    int code = 0;
+    if (stored[i] == '%' &&
+        std::from_chars(&stored[i] + 1, stored.data() + std::min(i + 3, stored.size()), code, 16).ec ==
+            std::errc()) {
+      bytes += static_cast<char>(code);
+      i += 2;
+    } else {
+      bytes += stored[i];
+    }
+  }
+  return Path(bytes);
+}
+
 // A sub-folder's name is never empty and never leaves the item's folder.
 void keep_names_usable(FolderNamingSettings& naming) {
   const FolderNamingSettings standard;
@@ -95,11 +130,13 @@ Options load_options(const SettingsFile& file) {
   Options options;
   each_option(options, [&](View key, auto& value) { read_value(file, key, value); });
   options.pause = std::clamp(options.pause, 1, 10000);
+  options.save_folder = path_from(file.read(kSection, "保存位置"));
   return options;
 }
 
 void store_options(const Options& options, SettingsFile& file) {
   each_option(options, [&](View key, const auto& value) { write_value(file, key, value); });
+  file.write(kSection, "保存位置", stored_path(options.save_folder));
 }
 
 std::map<Text, Text> load_services(const SettingsFile& file) {

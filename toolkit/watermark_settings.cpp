@@ -45,6 +45,8 @@ bool WatermarkSwitches::on_for(PictureKind kind) const {
       return on && sku;
     case PictureKind::description:
       return on && description;
+    default:
+      return false;
   }
   return false;
 }

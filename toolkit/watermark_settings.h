@@ -2,7 +2,7 @@
 // The section "下图水印" of the settings file, as plain values.
 #include "platform/settings_file.h"
 
-enum class PictureKind { main, sku, description };
+enum class PictureKind { main, sku, description, mobile, other, review };
 
 struct WatermarkSwitches {
   bool on = false, main = false, sku = false, description = false;

@@ -5,7 +5,7 @@
 #include "toolkit/names.h"
 #include "toolkit/text.h"
 
-enum class Kind { main, sku, description, mobile, other, review };
+using Kind = PictureKind;
 
 struct SavedPicture {
   Kind kind;
