@@ -1,0 +1,34 @@
+#include "platform/gui/end_signals.h"
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <QGuiApplication>
+#include <QSessionManager>
+#include <QSocketNotifier>
+#include <csignal>
+
+namespace {
+// A signal handler may do little more than write: the window thread reads the other end.
+int ends[2] = {-1, -1};
+
+void pass_on(int) {
+  const char byte = 1;
+  [[maybe_unused]] const auto written = write(ends[0], &byte, 1);
+}
+}  // namespace
+
+void on_end_asked(QObject* context, std::function<void()> quit) {
+  QObject::connect(
+      qApp, &QGuiApplication::commitDataRequest, context, [quit] { quit(); }, Qt::DirectConnection);
+  if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, ends) != 0) return;
+  auto* notifier = new QSocketNotifier(ends[1], QSocketNotifier::Read, context);
+  QObject::connect(notifier, &QSocketNotifier::activated, context, [quit] {
+    char byte = 0;
+    if (read(ends[1], &byte, 1) == 1) quit();
+  });
+  struct sigaction action {};
+  action.sa_handler = pass_on;
+  action.sa_flags = SA_RESTART;
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+}

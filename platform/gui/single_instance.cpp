@@ -1,0 +1,35 @@
+#include "platform/gui/single_instance.h"
+
+#include <QCryptographicHash>
+#include <QLocalSocket>
+
+#include "platform/gui/text.h"
+
+SingleInstance::SingleInstance(const Path& folder)
+    : name_(
+          QStringLiteral("kolvane-") +
+          QString::fromLatin1(
+              QCryptographicHash::hash(path_to_qstring(folder).toUtf8(), QCryptographicHash::Sha1).toHex())),
+      lock_(path_to_qstring(folder / "running")) {
+  make_folders(folder);
+  lock_.setStaleLockTime(0);  // a lock is stale only when its process is gone
+}
+
+bool SingleInstance::claim(std::function<void()> show) {
+  lock_.tryLock();
+  if (lock_.error() == QLockFile::LockFailedError) {
+    QLocalSocket other;
+    other.connectToServer(name_);
+    constexpr int patience = 2000;
+    other.waitForConnected(patience);
+    return false;
+  }
+  QLocalServer::removeServer(name_);  // what a crash left
+  server_.setSocketOptions(QLocalServer::UserAccessOption);
+  QObject::connect(&server_, &QLocalServer::newConnection, &server_, [this, show = std::move(show)] {
+    while (QLocalSocket* caller = server_.nextPendingConnection()) caller->deleteLater();
+    show();
+  });
+  server_.listen(name_);
+  return true;
+}

@@ -1,0 +1,19 @@
+#pragma once
+// One running program for each user: a second start shows the first one's window.
+#include <QLocalServer>
+#include <QLockFile>
+#include <functional>
+
+#include "platform/files.h"
+
+class SingleInstance {
+ public:
+  explicit SingleInstance(const Path& folder);  // where the program keeps its data
+  // False: another one runs, and was asked to show itself.
+  bool claim(std::function<void()> show);
+
+ private:
+  QString name_;
+  QLockFile lock_;
+  QLocalServer server_;
+};
