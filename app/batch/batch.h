@@ -1,0 +1,75 @@
+#pragma once
+// Works off the link list: one link at a time on a thread of its own, the next one when it has ended.
+// Everything here is called on the thread that the window lives on.
+#include <functional>
+#include <future>
+#include <mutex>
+
+#include "app/batch/history.h"
+#include "platform/desktop.h"
+#include "sites/routes.h"
+
+enum class BatchState { idle, running, stopping };  // 按钮2: 立即下载, 停止, 正在停止中……
+
+struct AfterBatch {
+  bool close_program = false;  // 选择框14
+  bool power_off = false;      // 选择框15; wins when both are ticked
+};
+
+// What the batch shows and asks. Only called on the window's thread.
+class BatchWindow {
+ public:
+  virtual ~BatchWindow() = default;
+  virtual void state(BatchState) = 0;         // the link box is locked unless idle
+  virtual void status(const Text&) = 0;       // 标签1
+  virtual void counter(const Text&) = 0;      // 透明标签4
+  virtual void progress(int position) = 0;    // 进度条1, 0 to 100
+  virtual void message(const Text&) = 0;      // a box with OK; the batch doesn't wait for it
+  virtual void list(const Text&) = 0;         // tidied, or without known links: an undoable edit
+  virtual void remove_line(const Text&) = 0;  // of a finished link: see line_of
+  virtual AfterBatch after_batch() = 0;       // asked when the list is done
+  virtual void quit() = 0;                    // as 关闭程序
+};
+
+// The event loop of the window's thread.
+class EventLoop {
+ public:
+  virtual ~EventLoop() = default;
+  virtual void post(std::function<void()>) = 0;  // from any thread; runs soon, in the order of posting
+  virtual void after(std::chrono::milliseconds, std::function<void()>) = 0;
+};
+
+class Batch {
+ public:
+  struct World {
+    BatchWindow& window;
+    EventLoop& loop;
+    Http& http;
+    Pages& pages;
+    Desktop& desktop;
+    Path data_folder;  // history, and which folder belongs to which link
+  };
+  explicit Batch(World);
+  ~Batch();  // waits for the running item; see finish
+
+  void use(Settings);     // at first, and whenever the user changed something
+  void start(View list);  // refuses with a message when there is nothing to do or nowhere to write
+  void stop();            // takes effect between two files
+  // Before the program ends: stops, and waits for the running item. False: it is still at work.
+  bool finish(std::chrono::milliseconds most);
+
+  BatchState state() const { return state_; }
+  const BatchRunState& run_state() const { return run_; }
+
+ private:
+  class Host;
+
+  World world_;
+  std::shared_ptr<Host> host_;
+  History history_;
+  FolderBook folders_;
+  BatchState state_ = BatchState::idle;
+  BatchRunState run_;
+  std::stop_source stop_;
+  std::future<void> worker_;
+};

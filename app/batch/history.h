@@ -1,0 +1,15 @@
+#pragma once
+// 历史下图.txt: every link that was downloaded, with its time in front.
+#include <unordered_set>
+
+#include "platform/files.h"
+
+class History {
+ public:
+  explicit History(Path file);
+  std::unordered_set<Text> links() const;  // in their http form
+  bool add(View link);                     // one line more
+
+ private:
+  Path file_;
+};

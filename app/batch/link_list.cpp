@@ -1,0 +1,1 @@
+#include "app/batch/link_list.h"
