@@ -1,9 +1,8 @@
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 
+#include "tests/support/small_disk.h"
 #include "tests/support/temporary_folder.h"
 
 namespace {
@@ -14,21 +13,6 @@ std::vector<Path> names_in(const Path& folder) {
     names.push_back(entry.path().filename());
   return names;
 }
-
-// While it lives, no file can grow beyond a size: a write stops half-way, as on a full disk.
-class SmallDisk {
- public:
-  explicit SmallDisk(rlim_t size) {
-    ::signal(SIGXFSZ, SIG_IGN);
-    ::getrlimit(RLIMIT_FSIZE, &before_);
-    const rlimit small{size, before_.rlim_max};
-    ::setrlimit(RLIMIT_FSIZE, &small);
-  }
-  ~SmallDisk() { ::setrlimit(RLIMIT_FSIZE, &before_); }
-
- private:
-  rlimit before_{};
-};
 
 }  // namespace
 

@@ -1,0 +1,455 @@
+#include "platform/http.h"
+
+#include <curl/curl.h>
+#include <signal.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+#include <mutex>
+#include <optional>
+
+#include "platform/files.h"
+#include "platform/test_hosts.h"
+
+namespace {
+
+template <auto release>
+struct Release {
+  template <class Handle>
+  void operator()(Handle* handle) const {
+    release(handle);
+  }
+};
+using Easy = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
+using Multi = std::unique_ptr<CURLM, Release<curl_multi_cleanup>>;
+using Lines = std::unique_ptr<curl_slist, Release<curl_slist_free_all>>;
+
+void add(Lines& lines, const Text& line) {
+  curl_slist* longer = curl_slist_append(lines.get(), line.c_str());
+  [[maybe_unused]] auto* same = lines.release();
+  lines.reset(longer);
+}
+
+bool has_control_characters(View text) {
+  return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
+}
+
+View trimmed(View text) {
+  const auto begin = text.find_first_not_of(' ');
+  if (begin == View::npos) return {};
+  return text.substr(begin, text.find_last_not_of(' ') - begin + 1);
+}
+
+Text percent_coded(View bytes) {
+  constexpr View digits = "0123456789ABCDEF";
+  Text coded;
+  for (const unsigned char c : bytes) {
+    if (c > ' ' && c < 0x7F) {
+      coded += static_cast<char>(c);
+    } else {
+      coded += {'%', digits[c >> 4], digits[c & 15]};
+    }
+  }
+  return coded;
+}
+
+// As browsers send an address: letters of the path as UTF-8, those of the query as the page wrote them.
+Text wire_form(View address) {
+  address = trimmed(address);
+  const auto query = std::min(address.find('?'), address.size());
+  return percent_coded(gbk_to_utf8(address.substr(0, query))) + percent_coded(address.substr(query));
+}
+
+// What all transfers share, whatever thread runs them.
+class Share {
+ public:
+  Share() : handle_(curl_share_init()) {
+    const auto lock = +[](CURL*, curl_lock_data data, curl_lock_access, void* self) {
+      static_cast<Share*>(self)->locks_[data].lock();
+    };
+    const auto unlock =
+        +[](CURL*, curl_lock_data data, void* self) { static_cast<Share*>(self)->locks_[data].unlock(); };
+    curl_share_setopt(handle_, CURLSHOPT_LOCKFUNC, lock);
+    curl_share_setopt(handle_, CURLSHOPT_UNLOCKFUNC, unlock);
+    curl_share_setopt(handle_, CURLSHOPT_USERDATA, this);
+    for (const auto data : {CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION}) {
+      curl_share_setopt(handle_, CURLSHOPT_SHARE, data);
+    }
+  }
+  ~Share() { curl_share_cleanup(handle_); }
+  Share(const Share&) = delete;
+  Share& operator=(const Share&) = delete;
+  CURLSH* handle() const { return handle_; }
+
+ private:
+  CURLSH* handle_;
+  std::array<std::mutex, CURL_LOCK_DATA_LAST> locks_;
+};
+
+// Cookies go in and out as lines of a Netscape cookie file: domain, sub-domains too, path, secure, expires,
+// name, value.
+class SharedCookies : public CookieJar {
+ public:
+  explicit SharedCookies(const Share& share) : access_(curl_easy_init()) {
+    curl_easy_setopt(access_.get(), CURLOPT_SHARE, share.handle());
+  }
+
+  std::vector<Cookie> all() const override {
+    const std::lock_guard lock(mutex_);
+    curl_slist* lines = nullptr;
+    curl_easy_getinfo(access_.get(), CURLINFO_COOKIELIST, &lines);
+    const Lines owner(lines);
+    std::vector<Cookie> cookies;
+    for (; lines; lines = lines->next) {
+      Cookie cookie = read(lines->data);
+      if (cookie.expires == 0 || cookie.expires > std::time(nullptr)) cookies.push_back(std::move(cookie));
+    }
+    return cookies;
+  }
+
+  void put(const std::vector<Cookie>& cookies) override {
+    const std::lock_guard lock(mutex_);
+    for (const Cookie& cookie : cookies) {
+      if (has_control_characters(cookie.domain + cookie.path + cookie.name + cookie.value)) continue;
+      curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, written(cookie).c_str());
+    }
+  }
+
+ private:
+  static constexpr View http_only_mark = "#HttpOnly_";
+
+  static Text written(const Cookie& cookie) {
+    const auto truth = [](bool value) { return value ? "\tTRUE\t" : "\tFALSE\t"; };
+    return Text(cookie.http_only ? http_only_mark : "") + cookie.domain +
+           truth(cookie.domain.starts_with('.')) + cookie.path + truth(cookie.secure) +
+           std::to_string(cookie.expires) + "\t" + cookie.name + "\t" + cookie.value;
+  }
+
+  static Cookie read(View line) {
+    std::array<View, 7> fields;
+    for (View& field : fields) {
+      field = line.substr(0, line.find('\t'));
+      line.remove_prefix(std::min(field.size() + 1, line.size()));
+    }
+    const bool http_only = fields[0].starts_with(http_only_mark);
+    if (http_only) fields[0].remove_prefix(http_only_mark.size());
+    return {.domain = Text(fields[0]),
+            .path = Text(fields[2]),
+            .name = Text(fields[5]),
+            .value = Bytes(fields[6]),
+            .expires = std::atoll(fields[4].data()),
+            .secure = fields[3] == "TRUE",
+            .http_only = http_only};
+  }
+
+  mutable std::mutex mutex_;
+  Easy access_;
+};
+
+bool sent_to(const Cookie& cookie, View host) {
+  return cookie.domain.starts_with('.') ? ("." + Text(host)).ends_with(cookie.domain) : host == cookie.domain;
+}
+
+Text host_of(const Text& address) {
+  const std::unique_ptr<CURLU, Release<curl_url_cleanup>> url(curl_url());
+  char* host = nullptr;
+  if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_DEFAULT_SCHEME) != CURLUE_OK ||
+      curl_url_get(url.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK) {
+    return {};
+  }
+  const std::unique_ptr<char, Release<curl_free>> owner(host);
+  Text lower = host;
+  std::transform(lower.begin(), lower.end(), lower.begin(), [](unsigned char c) { return std::tolower(c); });
+  return lower;
+}
+
+// "a=1; b=2" for a host. A cookie of that name which the host gets already takes the new value, so that none
+// is sent twice.
+void put_own_cookies(CookieJar& jar, const Text& host, View text) {
+  std::vector<Cookie> known = jar.all(), changed;
+  for (View rest = text; !rest.empty();) {
+    const View item = trimmed(rest.substr(0, rest.find(';')));
+    rest.remove_prefix(std::min(rest.find(';'), rest.size() - 1) + 1);
+    const auto equals = item.find('=');
+    if (equals == View::npos) continue;
+    const View name = trimmed(item.substr(0, equals));
+    const auto old = std::find_if(known.begin(), known.end(), [&](const Cookie& cookie) {
+      return cookie.name == name && sent_to(cookie, host);
+    });
+    Cookie cookie = old == known.end() ? Cookie{.domain = host, .name = Text(name)} : *old;
+    cookie.value = trimmed(item.substr(equals + 1));
+    changed.push_back(std::move(cookie));
+  }
+  jar.put(changed);
+}
+
+// "accept-language" becomes "Accept-Language".
+Text header_name(View name) {
+  Text neat(name);
+  for (std::size_t i = 0; i < neat.size(); ++i) {
+    const bool first = i == 0 || neat[i - 1] == '-';
+    if (first && neat[i] >= 'a' && neat[i] <= 'z') neat[i] = static_cast<char>(neat[i] - 'a' + 'A');
+  }
+  return neat;
+}
+
+struct Header {
+  Text name, value;
+};
+
+bool is(const Header& header, const char* name) {
+  return ::strcasecmp(header.name.c_str(), name) == 0;
+}
+
+// The request's own lines without those that only the client can know, and the usual ones where missing.
+std::vector<Header> complete_headers(const Request& request, const Text& address) {
+  std::vector<Header> headers;
+  for (const Text& line : request.headers) {
+    const auto colon = line.find(':');
+    if (colon == Text::npos) continue;
+    Header header{header_name(trimmed(View(line).substr(0, colon))),
+                  Text(trimmed(View(line).substr(colon + 1)))};
+    const bool clients_own =
+        is(header, "Host") || is(header, "Accept-Encoding") || is(header, "Content-Length");
+    if (!clients_own) headers.push_back(std::move(header));
+  }
+  const auto usual = [&](const char* name, const Text& value) {
+    const bool there =
+        std::any_of(headers.begin(), headers.end(), [&](const Header& h) { return is(h, name); });
+    if (!there) headers.push_back({name, value});
+  };
+  usual("User-Agent", "Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1)");
+  usual("Accept", "*/*");
+  usual("Referer", address);
+  usual("Accept-Language", "zh-cn");
+  if (request.method == "POST") usual("Content-Type", "application/x-www-form-urlencoded");
+  return headers;
+}
+
+// A picture that a script sends as "text/html" is one all the same: texts hold no zero byte.
+bool is_web_page(View type, View beginning) {
+  beginning.remove_prefix(std::min(beginning.find_first_not_of("\xEF\xBB\xBF \t\r\n"), beginning.size()));
+  for (const View mark : {"<!doctype html", "<html"}) {
+    if (beginning.size() >= mark.size() && ::strncasecmp(beginning.data(), mark.data(), mark.size()) == 0)
+      return true;
+  }
+  return type.find("html") != View::npos && beginning.find('\0') == View::npos;
+}
+
+// Where the body of one answer goes.
+class Receiver {
+ public:
+  Receiver(CURL* easy, const Request& request, const Path* into, std::size_t bound)
+      : easy_(easy), media_(request.media), into_(into), bound_(bound) {
+    curl_easy_setopt(easy, CURLOPT_WRITEDATA, this);
+    curl_easy_setopt(
+        easy, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
+          return static_cast<Receiver*>(self)->take({data, size}) ? size : 0;
+        });
+  }
+
+  Answer finish(CURLcode result) {
+    long status = 0;
+    const char *url = nullptr, *type = nullptr;
+    curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
+    curl_easy_getinfo(easy_, CURLINFO_CONTENT_TYPE, &type);
+    Answer answer{.status = static_cast<int>(status), .url = url ? url : "", .type = type ? type : ""};
+    answer.end = end_ != Answer::End::whole ? end_ : end_of(result);
+    if (answer.ok()) answer.end = check_file(answer.type);
+    if (answer.end == Answer::End::whole && !into_) answer.body = std::move(body_);
+    return answer;
+  }
+
+ private:
+  static Answer::End end_of(CURLcode result) {
+    switch (result) {
+      case CURLE_OK:
+        return Answer::End::whole;
+      case CURLE_URL_MALFORMAT:
+      case CURLE_UNSUPPORTED_PROTOCOL:
+        return Answer::End::refused;
+      default:
+        return Answer::End::broken;
+    }
+  }
+
+  bool take(View part) {
+    if (into_) return take_into_file(part);
+    if (body_.size() + part.size() > bound_) end_ = Answer::End::refused;
+    if (end_ == Answer::End::whole) body_ += part;
+    return end_ == Answer::End::whole;
+  }
+
+  bool take_into_file(View part) {
+    long status = 0;
+    curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
+    if (status < 200 || status >= 300) return true;
+    if (!file_) file_.emplace(*into_);
+    constexpr std::size_t enough_to_know = 512;
+    if (body_.size() < enough_to_know) body_ += part.substr(0, enough_to_know);
+    return file_->write(part) || file_failed();
+  }
+
+  bool file_failed() {
+    end_ = file_->disk_full() ? Answer::End::disk_full : Answer::End::unwritable;
+    return false;
+  }
+
+  // A file counts only with a body, and a picture only when it is no page.
+  Answer::End check_file(View type) {
+    if ((into_ || media_) && body_.empty()) return Answer::End::broken;
+    if (media_ && is_web_page(type, View(body_).substr(0, 512))) return Answer::End::no_media;
+    if (into_ && !file_->finish()) file_failed();
+    return end_;
+  }
+
+  CURL* easy_;
+  bool media_;
+  const Path* into_;
+  std::size_t bound_;
+  Bytes body_;  // only its beginning when it goes into a file
+  std::optional<NewFile> file_;
+  Answer::End end_ = Answer::End::whole;
+};
+
+// One transfer at a time, with the connections that earlier ones left open.
+struct Lane {
+  Multi multi{curl_multi_init()};
+  Easy easy{curl_easy_init()};
+};
+
+class CurlHttp : public Http {
+ public:
+  explicit CurlHttp(HttpLimits limits) : limits_(limits), test_hosts_(test_hosts()) {
+    if (!test_hosts_) return;
+    add(connect_to_, ":443:127.0.0.1:" + test_hosts_->https_port);
+    add(connect_to_, "::127.0.0.1:" + test_hosts_->http_port);
+  }
+
+  Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+    const auto harmful = [](const Text& line) { return has_control_characters(line); };
+    if (harmful(request.url) || harmful(request.cookies) || harmful(request.method) ||
+        std::any_of(request.headers.begin(), request.headers.end(), harmful)) {
+      return {.url = request.url, .end = Answer::End::refused};
+    }
+    const Text address = wire_form(request.url);
+    const Lines headers = take_headers(request, address);
+    std::unique_ptr<Lane> lane = borrow();
+    CURL* easy = lane->easy.get();
+    set_rules(easy);
+    set_request(easy, request, address);
+    curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
+    Receiver receiver(easy, request, into, limits_.body_in_memory);
+    const auto result = run(*lane, stop);
+    Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
+    if (!result) answer.end = Answer::End::stopped;
+    give_back(std::move(lane));
+    return answer;
+  }
+
+  CookieJar& cookies() override { return cookies_; }
+
+ private:
+  // Cookies that were written as a header line go into the jar, too.
+  Lines take_headers(const Request& request, const Text& address) {
+    Lines lines;
+    add(lines, "Expect:");
+    Text own_cookies = request.cookies;
+    for (const Header& header : complete_headers(request, address)) {
+      if (is(header, "Cookie")) {
+        own_cookies += "; " + header.value;
+      } else {
+        add(lines, header.name + (header.value.empty() ? ";" : ": " + header.value));
+      }
+    }
+    if (!own_cookies.empty()) put_own_cookies(cookies_, host_of(address), own_cookies);
+    return lines;
+  }
+
+  void set_rules(CURL* easy) const {
+    curl_easy_reset(easy);
+    curl_easy_setopt(easy, CURLOPT_SHARE, share_.handle());
+    curl_easy_setopt(easy, CURLOPT_COOKIEFILE, "");  // reads no file, but turns the cookies on
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // a stop doesn't wait for a name server
+    curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_DEFAULT_PROTOCOL, "http");
+    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
+    curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
+    curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(limits_.connecting.count()));
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(limits_.stalled.count()));
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 100L);
+    if (!test_hosts_) return;
+    curl_easy_setopt(easy, CURLOPT_CONNECT_TO, connect_to_.get());
+    curl_easy_setopt(easy, CURLOPT_CAINFO, test_hosts_->ca_file.c_str());
+    curl_easy_setopt(easy, CURLOPT_PROXY, "");
+  }
+
+  static void set_request(CURL* easy, const Request& request, const Text& address) {
+    curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
+    const bool post = request.method == "POST";
+    if (post || !request.body.empty()) {
+      curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+      curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
+    }
+    if (request.method == "HEAD") {
+      curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
+    } else if (!post) {
+      curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+    }
+  }
+
+  // Nothing when it was stopped.
+  static std::optional<CURLcode> run(Lane& lane, const std::stop_token& stop) {
+    CURLM* multi = lane.multi.get();
+    curl_multi_add_handle(multi, lane.easy.get());
+    {
+      const std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
+      int running = 1;
+      while (running && !stop.stop_requested()) {
+        curl_multi_perform(multi, &running);
+        if (running) curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
+      }
+    }
+    int left = 0;
+    const CURLMsg* message = curl_multi_info_read(multi, &left);
+    const auto result = message ? std::optional(message->data.result) : std::nullopt;
+    curl_multi_remove_handle(multi, lane.easy.get());
+    return result;
+  }
+
+  // The lane used last comes first: it most likely has a connection to the same host.
+  std::unique_ptr<Lane> borrow() {
+    const std::lock_guard lock(mutex_);
+    if (idle_.empty()) return std::make_unique<Lane>();
+    auto lane = std::move(idle_.back());
+    idle_.pop_back();
+    return lane;
+  }
+
+  void give_back(std::unique_ptr<Lane> lane) {
+    const std::lock_guard lock(mutex_);
+    idle_.push_back(std::move(lane));
+  }
+
+  HttpLimits limits_;
+  std::optional<TestHosts> test_hosts_;
+  Lines connect_to_;
+  Share share_;
+  SharedCookies cookies_{share_};
+  std::mutex mutex_;
+  std::vector<std::unique_ptr<Lane>> idle_;
+};
+
+}  // namespace
+
+std::unique_ptr<Http> make_http(HttpLimits limits) {
+  curl_global_init(CURL_GLOBAL_DEFAULT);
+  ::signal(SIGPIPE, SIG_IGN);  // a server that hangs up is an error code, not the end of the program
+  return std::make_unique<CurlHttp>(limits);
+}

@@ -1,0 +1,210 @@
+#include "platform/http.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "tests/support/small_disk.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_picture.h"
+#include "tests/support/test_shop.h"
+
+using End = Answer::End;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr HttpLimits impatient{.connecting = 5s, .stalled = 1s, .body_in_memory = 100'000};
+
+Answer get(Http& http, const Text& url) {
+  return http.send({.url = url}, {});
+}
+
+bool empty(const TemporaryFolder& folder) {
+  return std::filesystem::is_empty(folder.path());
+}
+
+}  // namespace
+
+TEST(Http, TellsEveryFailureAndLeavesNoFile) {
+  TestShop shop;
+  const auto http = make_http(impatient);
+  const Bytes body(200'000, 'x');
+  shop.answer("a.com/gone", {.status = 404, .body = "gone"});
+  shop.answer("a.com/ill", {.status = 503, .body = "ill"});
+  shop.answer("a.com/stall", {.body = "half a word", .fault = Reply::Fault::stall});
+  shop.answer("a.com/cut", {.body = body, .fault = Reply::Fault::cut});
+  shop.redirect("a.com/loop", "http://a.com/loop");
+  shop.redirect("a.com/local", "file:///etc/hostname");
+  shop.answer("a.com/empty.jpg", {});
+  shop.page("a.com/page.jpg", "\r\n<!DOCTYPE html><p>请登录");
+  shop.set_wrong_certificate("b.com");
+  const struct {
+    Request request;
+    End end;
+    bool try_later;
+  } cases[] = {
+      {{.url = "http://a.com/gone"}, End::whole, false},
+      {{.url = "http://a.com/ill"}, End::whole, true},
+      {{.url = "http://a.com/stall"}, End::broken, true},
+      {{.url = "http://a.com/cut"}, End::broken, true},
+      {{.url = "http://a.com/loop"}, End::broken, true},
+      {{.url = "https://b.com/a.jpg"}, End::broken, true},
+      {{.url = "http://a.com/empty.jpg", .media = true}, End::broken, true},
+      {{.url = "http://a.com/page.jpg", .media = true}, End::no_media, false},
+      {{.url = "http://a.com/local"}, End::refused, false},
+      {{.url = "file:///etc/hostname"}, End::refused, false},
+      {{.url = "http://a.com/\r\nX: 1"}, End::refused, false},
+      {{.url = "http://a.com/a.jpg", .headers = {"A: b\r\nX: 1"}}, End::refused, false},
+      {{.url = "http://a.com/a.jpg", .cookies = "a=b\nX: 1"}, End::refused, false},
+  };
+  TemporaryFolder folder;
+  const Path file = folder / "a.jpg";
+  for (const auto& [request, end, try_later] : cases) {
+    for (const Path* into : {static_cast<const Path*>(nullptr), &file}) {
+      const Answer answer = http->send(request, {}, into);
+      EXPECT_EQ(answer.end, end) << request.url;
+      EXPECT_EQ(answer.try_later(), try_later) << request.url;
+      EXPECT_FALSE(answer.ok()) << request.url;
+      EXPECT_TRUE(empty(folder)) << request.url;
+    }
+  }
+  EXPECT_LE(shop.requests_for("a.com/loop"), 22);
+}
+
+TEST(Http, StreamsIntoAFile) {
+  TestShop shop;
+  const auto http = make_http(impatient);
+  const Bytes video(3'000'000, '\0');
+  shop.answer("v.com/a.mp4", {.body = video, .type = "text/html"});
+  TemporaryFolder folder;
+  const Path file = folder / "视频" / "a.mp4", below_a_file = file / "a.mp4";
+  const Request request{.url = "https://v.com/a.mp4", .media = true};
+
+  EXPECT_EQ(http->send(request, {}).end, End::refused);  // too big for the memory
+  {
+    SmallDisk disk(1'000'000);
+    const Answer full = http->send(request, {}, &file);
+    EXPECT_EQ(full.end, End::disk_full);
+    EXPECT_TRUE(full.try_later());
+    EXPECT_TRUE(std::filesystem::is_empty(file.parent_path()));
+  }
+  EXPECT_TRUE(http->send(request, {}, &file).ok());
+  EXPECT_EQ(read_file(file), video);
+  EXPECT_EQ(http->send(request, {}, &below_a_file).end, End::unwritable);
+}
+
+TEST(Http, EndsAtOnceWhenStopped) {
+  TestShop shop;
+  const auto http = make_http();
+  shop.answer("v.com/a.mp4", {.body = Bytes(1'000'000, '\0'), .fault = Reply::Fault::stall});
+  TemporaryFolder folder;
+  const Path file = folder / "a.mp4";
+  std::stop_source stop;
+  std::jthread user([&] {
+    while (shop.requests().empty()) std::this_thread::sleep_for(1ms);
+    std::this_thread::sleep_for(100ms);
+    stop.request_stop();
+  });
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(http->send({.url = "http://v.com/a.mp4"}, stop.get_token(), &file).end, End::stopped);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 5s);
+  EXPECT_TRUE(empty(folder));
+}
+
+TEST(Http, SendsTheUsualHeadersWhereNoneIsGiven) {
+  TestShop shop;
+  const auto http = make_http();
+  get(*http, " http://a.com/裙子 1.jpg?q=裙");
+  http->send(
+      {.url = "http://a.com/b",
+       .method = "POST",
+       .body = "a=1",
+       .headers = {"user-agent: X", "accept: text/html", "Host: evil.com", "Content-Length: 99", "no colon"}},
+      {});
+  const auto requests = shop.requests();
+  ASSERT_EQ(requests.size(), 2u);
+  EXPECT_EQ(requests[0].path, "/%E8%A3%99%E5%AD%90%201.jpg?q=%C8%B9");
+  EXPECT_EQ(requests[1].body, "a=1");
+  const struct {
+    View name, got, posted;
+  } cases[] = {
+      {"User-Agent", "Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1)", "X"},
+      {"Accept", "*/*", "text/html"},
+      {"Accept-Language", "zh-cn", "zh-cn"},
+      {"Referer", "http://a.com/%E8%A3%99%E5%AD%90%201.jpg?q=%C8%B9", "http://a.com/b"},
+      {"Content-Type", "", "application/x-www-form-urlencoded"},
+      {"Host", "a.com", "a.com"},
+      {"Content-Length", "", "3"},
+      {"Expect", "", ""},
+  };
+  for (const auto& [name, got, posted] : cases) {
+    EXPECT_EQ(requests[0].header(name), got) << name;
+    EXPECT_EQ(requests[1].header(name), posted) << name;
+  }
+}
+
+TEST(Http, KeepsOneSetOfCookies) {
+  TestShop shop;
+  const auto http = make_http();
+  shop.answer("www.a.com/login",
+              {.headers = {"set-cookie: user=1; domain=a.com; path=/", "Set-Cookie: b=2"}});
+  shop.redirect("www.a.com/leave", "https://other.com/");
+  get(*http, "http://www.a.com/login");
+  http->cookies().put({{.domain = ".a.com", .name = "browser", .value = "3", .secure = true},
+                       {.domain = "www.a.com", .name = "b", .expires = 1},
+                       {.domain = "www.a.com", .name = "x", .value = "1\r\nX: 1"}});
+  http->send({.url = "http://www.a.com/leave", .headers = {"Cookie: c=5"}, .cookies = "user=4; d=6"}, {});
+  get(*http, "https://img.a.com/");
+
+  const auto requests = shop.requests();
+  ASSERT_EQ(requests.size(), 4u);
+  EXPECT_EQ(requests[0].header("Cookie"), "");
+  EXPECT_EQ(requests[1].header("Cookie"), "c=5; d=6; user=4");
+  EXPECT_EQ(requests[2].header("Cookie"), "");
+  EXPECT_EQ(requests[3].header("Cookie"), "browser=3; user=4");
+  const auto all = http->cookies().all();
+  const Cookie browser{.domain = ".a.com", .name = "browser", .value = "3", .secure = true};
+  EXPECT_EQ(std::count(all.begin(), all.end(), browser), 1);
+  EXPECT_EQ(all.size(), 4u);
+}
+
+TEST(Http, ReusesItsConnectionsFromEveryThread) {
+  TestShop shop;
+  const auto http = make_http();
+  for (int i = 0; i < 10; ++i) {
+    std::jthread([&] { EXPECT_TRUE(get(*http, "https://img.a.com/a.jpg").ok()); });
+  }
+  EXPECT_EQ(shop.connections(), 1);
+
+  std::vector<std::jthread> together;
+  for (int i = 0; i < 8; ++i) {
+    together.emplace_back([&, i] {
+      for (int n = 0; n < 20; ++n) {
+        const Text name = "img" + std::to_string(n % 3) + ".a.com/" + std::to_string(i) + ".jpg";
+        EXPECT_EQ(get(*http, "https://" + name).body, test_picture(400, 300, name));
+      }
+    });
+  }
+  together.clear();
+  EXPECT_LE(shop.connections(), 1 + 8 * 3);
+}
+
+TEST(TestShop, AnswersFromItsFolder) {
+  TestShop shop("example");
+  const auto http = make_http();
+  const struct {
+    Text address;
+    View marker;
+  } cases[] = {
+      {"http://www.example.com/item.html", "<title>连衣裙"},  // declares GBK and is sent so
+      {"https://www.example.com/item.html?t=1&id=5", "\xE4\xBA\x94"},
+      {"http://www.example.com/item.html?id=6", "<title>连衣裙"},
+      {"http://www.example.com/shop/list.json?page=1", "连衣裙"},
+      {"http://img.example.com/dress_800x800.jpg", "\xFF\xD8"},
+  };
+  for (const auto& [address, marker] : cases) {
+    EXPECT_NE(get(*http, address).body.find(marker), Bytes::npos) << address;
+  }
+  EXPECT_EQ(get(*http, "http://www.example.com/other.html").status, 404);
+}

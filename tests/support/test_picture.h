@@ -1,0 +1,5 @@
+#pragma once
+#include "platform/text_codec.h"
+
+// A JPEG in one colour. Another name gives other bytes.
+Bytes test_picture(int width, int height, View name = {});
