@@ -67,3 +67,8 @@ Text rework_description_maps(View html) {
   const Text plain = replace(replace(html, "\\", ""), "<p></p>", "");
   return without(without_mapped_pictures(plain), next_link, "</a>");
 }
+
+Text remove_scripts(View html) {
+  const auto next_script = [](View text, std::size_t from) { return find(text, "<script", from, Case::any); };
+  return without(html, next_script, "</script>");
+}

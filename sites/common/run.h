@@ -1,5 +1,6 @@
 #pragma once
 // What the batch hands to a worker for one link, and what the worker gives back.
+#include <set>
 #include <stop_token>
 
 #include "platform/browser/pages.h"
@@ -33,6 +34,16 @@ class FolderBook {
   Path file_;
 };
 
+// The tables that every item of a batch adds a row to. Each batch makes its own and so begins them anew.
+class BatchTables {
+ public:
+  // Rows come without line end. The head stands in front of the first one.
+  bool add_row(const Path& file, View head, View row);
+
+ private:
+  std::set<Path> begun_;
+};
+
 // The window as a worker sees it. Every call may come from any thread.
 class ItemHost {
  public:
@@ -58,5 +69,6 @@ struct ItemRun {
   Http& http;
   Pages& pages;
   FolderBook& folders;
+  BatchTables& tables;
   std::stop_token stop;
 };

@@ -1,7 +1,6 @@
 #pragma once
 // What one shop does differently, as data and a few cuts. The engine does everything else.
 #include <chrono>
-#include <functional>
 #include <optional>
 
 #include "sites/common/item.h"
@@ -13,17 +12,11 @@ struct Rewrite {
 };
 Text rewritten(Text text, const std::vector<Rewrite>&);
 
-// An address may come as "//x", "http:", "https:" or relative: the engine completes it.
-struct RemotePicture {
-  Text url, name{};   // name: colour pictures only
-  Text record_url{};  // when the record shows another address
-};
-
-// How addresses stand in a block of a page.
+// How the pictures of a block stand in it.
 struct PictureCuts {
-  Text each = "//";  // in front of each address; a mark that ends in "//" belongs to it
-  Text end = "\"";
-  Text prefix{};                    // put in front of what was cut
+  Text each = "//";  // in front of each address; "//" at its end belongs to the address, with any scheme
+  Text end = "\"";   // "": the address ends with the piece
+  Text prefix{};     // put in front of what was cut
   std::vector<Rewrite> rewrites{};  // to the large picture
   std::vector<Text> cut_at{};       // the address ends before the first of these
   struct Name {
@@ -32,10 +25,8 @@ struct PictureCuts {
   } name{};
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
-
-struct Video {
-  Text url, name{};  // name: without ".mp4"; "" = the step's own
-};
+Text picture_lines(
+    const std::vector<RemotePicture>&);  // <img src="…"> for each: a description made of pictures
 
 struct Review {
   Text time{}, content{}, sku{}, buyer{}, later_label{}, later{};
@@ -43,42 +34,62 @@ struct Review {
 };
 
 enum class Charset { detect, gbk };
-enum class Folder { by_template, title, title_kolvane, own };
+enum class Folder {
+  by_template,    // as the user set it; without that its id, else its title, and "_Kolvane"
+  title,          // the title alone
+  title_kolvane,  // the title and "_Kolvane"
+  own             // what folder_name says
+};
 enum class Refs { http, src };  // every http address, or every src value of the description
-enum class Accept { picture_or_img, picture, any };
-enum class Records { none, item, item_and_batch };
-enum class Names { simple, numbered };  // numbered: by the settings tt1a to tt6
+enum class Accept {             // which of them are pictures, by their address
+  picture_or_img,               // .jpg without .htm, .png, .gif, .jpeg, or "img" anywhere
+  picture,                      // the same without "img"
+  any                           // all without .htm
+};
+enum class Records { none, item, item_and_batch };  // 下图记录.txt; with a row in the batch's 下图记录.xls
+enum class Names { simple, numbered };              // numbered: by the settings tt1a to tt6
 
 struct PageFetch {
-  Text (*address)(Item&) = nullptr;  // null: the link
-  Text marker{};                     // "": any answer that is not empty will do
+  Request (*request)(Item&) = nullptr;  // null: the link. Without an address nothing is fetched
+  Text marker{};                        // "": any answer that is not empty will do
+  Text will_do{};                       // after the last try a page with this mark counts, too
   int tries = 5;
-  std::chrono::milliseconds first_pause{500}, pause{0};
+  std::chrono::milliseconds first_pause{500}, pause{0};  // after the first try; after each one
   Charset charset = Charset::detect;
-  Text headers{};
   const PageProfile* browser = nullptr;  // asked when the marker never came
 };
 
-// keep_repeats: main, no address counts as taken; colours, only address and name together do.
 struct MainRules {
-  bool limit_width = true, keep_repeats = false, always_jpg = false;
-  std::vector<Text> skip{};  // placeholder pictures, by file name
+  bool limit_width = true, always_jpg = false;
+  bool keep_repeats = false;  // an address that comes again is a picture of its own
+  std::vector<Text> skip{};   // placeholder pictures, by file name, on any host
 };
 struct SkuRules {
-  bool limit_width = false, always_jpg = false, keep_repeats = false, number_prefix = false;
+  bool limit_width = false, always_jpg = false;
+  bool keep_repeats = false;   // only address and name together make a repeat
+  bool number_prefix = false;  // "3_红色", unless the user wants no numbers
+  std::vector<Text> skip{};
 };
 
 std::vector<Rewrite> standard_rewrites();
 
+// Both saved pages come from the shop's HTML after the rewrites. They never change the scheme of an address:
+// pictures are fetched with the one that they have.
 struct DescriptionRules {
   std::vector<Rewrite> rewrites = standard_rewrites();
+  bool keep_backslashes = false;  // else they go before the rewrites
+  Text scheme = "http:";          // of all addresses in the saved pages; "" = as they stand
   Refs refs = Refs::http;
   Accept accept = Accept::picture_or_img;
-  Text accept_also{};
+  Text accept_also{};              // an address that holds this is one, too
   bool picture_list = false;       // pages made of one picture line each, not of the shop's HTML
   bool size_filter_alone = false;  // also without the duplicate filter
   bool rework_maps = false;        // obeys 不下载详情页中带链接的图片
   bool always_jpg = false;
+};
+
+struct OtherRules {
+  bool plain = false;  // always in the folder 其他图片, by plain numbers
 };
 
 struct ReviewRules {
@@ -88,29 +99,38 @@ struct ReviewRules {
   bool later_columns = false;  // 追评时间, 追评内容
 };
 
-struct Site {  // a null hook leaves its step out
-  const char* key = "";
+// The hooks run in this order. A null hook leaves its step out.
+struct Site {
+  const char* key = "";              // also names the shop in the section 网址设置
   void (*prepare)(Item&) = nullptr;  // ids from the link, before the page is fetched
   PageFetch page{};
   void (*read_page)(Item&) = nullptr;  // title, id, article number, item code, shop, price
   Folder folder = Folder::by_template;
   Text (*folder_name)(Item&) = nullptr;    // for Folder::own
   Text (*shortcut_name)(Item&) = nullptr;  // null: the title
+  bool id_as_title = false;                // an empty title becomes the id once the folder has its name
+  bool flat_without_kinds = false;         // no item folder unless each kind has one; main pictures then keep
+                                           // the names of their addresses
   Names names = Names::simple;
-  bool flat_without_kinds = false;  // no item folder unless each kind has a folder
   std::vector<Video> (*main_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;
   MainRules main{};
   std::vector<RemotePicture> (*sku_pictures)(Item&) = nullptr;
   SkuRules sku{};
-  Text (*mobile_description)(Item&) = nullptr;
+  std::vector<Video> (*mobile_videos)(Item&) = nullptr;
+  std::vector<RemotePicture> (*mobile_pictures)(Item&) = nullptr;
   std::vector<Video> (*description_videos)(Item&) = nullptr;
-  Text (*description)(Item&) = nullptr;  // the HTML; "" = none
+  Text (*description)(Item&) = nullptr;  // the HTML, of all sources; "" = none
   DescriptionRules html{};
-  bool other_pictures = false;
+  std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // pictures_anywhere, or a list of its own
+  OtherRules other{};
   ReviewRules reviews{};
   Records records = Records::none;
-  void (*extra)(Item&) = nullptr;  // files that only this shop has
+  void (*kept)(Item&, const SavedPicture&) = nullptr;  // after each picture
+  void (*extra)(Item&) = nullptr;                      // files that only this shop has
 };
+
+// Every picture address in the whole page: posters, banners, other items.
+std::vector<RemotePicture> pictures_anywhere(Item&);
 
 Outcome run_item(const Site&, const ItemRun&);

@@ -1,0 +1,17 @@
+// Daling: one page holds everything; style pictures carry their names.
+#include "sites/sites.h"
+
+const Site download_daling_item{
+    .key = "daling",
+    .prepare = [](Item& item) { item.id = piece(item.link, "data-gid=", "\""); },
+    .page = {.marker = "达令"},
+    .read_page = [](Item& item) { item.title = before(piece(item.page, "<title>", "</"), "-达令"); },
+    .main_pictures = [](Item& item) { return pictures(piece(item.page, "da-detail", "\">")); },
+    .main = {.skip = {"blank.png"}},
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(replace(piece(item.page, "<dt>款式</dt>", "</ul>"), "\\", ""),
+                          {.name = {.begin = "title=\""}});
+        },
+    .description = [](Item& item) { return piece(item.page, "<!--商品展示-->", "<!--用户评论-->"); },
+};

@@ -1,0 +1,70 @@
+// Xiaomi Youpin: one interface tells all about an item, another one its description. Its page stays unread.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+Text address(const Item& item, View path) {
+  return "https://" + item.host("interface") + Text(path);
+}
+
+Request item_request(Item& item) {
+  if (number(item.id) <= 0) return {};
+  const Text id = "\"" + item.id + "\"";
+  const Text questions =
+      R"({"detail":{"model":"Shopv2","action":"getDetail","parameters":{"gid":)" + id +
+      R"(}},"comment":{"model":"Comment","action":"getList","parameters":{"goods_id":)" + id +
+      R"(,"orderby":"1","pageindex":"0","pagesize":3}},"activity":{"model":"Activity","action":"getAct",)" +
+      R"("parameters":{"gid":)" + id + "}}}";
+  return {.url = address(item, "/app/shop/pipe"), .method = "POST", .body = "data=" + url_encode(questions)};
+}
+
+// "" for an item whose description is a page of its own.
+const Text& content(Item& item) {
+  Text& answer = item.value("content");
+  const Text id = before(before(piece(item.page, "content?id=", "\""), "&"), "\\");
+  if (answer.empty() && !id.empty()) {
+    answer = replace(item.get(address(item, "/app/shop/content?id=" + id + "&f=json")), "\\/", "/");
+  }
+  return answer;
+}
+
+}  // namespace
+
+const Site download_xiaomi_youpin_item{
+    .key = "youpin",
+    .prepare = [](Item& item) { item.id = piece(item.link, "gid=", "&"); },
+    .page = {.request = item_request,
+             .marker = "content?id=",
+             .will_do = "name\":\"",
+             .tries = 3,
+             .first_pause = {}},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(json_value(item.page, "name"), "  ", "");
+          item.article_number = item.item_code = item.id;
+        },
+    .id_as_title = true,
+    .flat_without_kinds = true,
+    .main_pictures =
+        [](Item& item) {
+          const Text cover = json_value(item.page, "img800");
+          const Text name = "0" + item.name_suffix() + picture_extension_from_url(cover);
+          item.save(cover, item.place(Kind::main, name));
+          return pictures(replace(json_value(item.page, "album"), "\\", ""));
+        },
+    .description_videos =
+        [](Item& item) {
+          const Text video = find_text_from_end(content(item), ".mp4", "//");
+          return std::vector{Video{video.empty() ? "" : "//" + video + ".mp4", item.title}};
+        },
+    .description =
+        [](Item& item) {
+          if (const Text& answer = content(item); !answer.empty()) {
+            return picture_lines(pictures(answer, {.each = "src\":\""}));
+          }
+          const Text page = json_value(item.page, "url");
+          return page.empty() ? Text{} : remove_scripts(piece(item.get(page), "<body>", "</body>"));
+        },
+    .html = {.rewrites = {{"data-src=", "src=", true}}},
+};
