@@ -1,0 +1,191 @@
+#include "toolkit/picture.h"
+
+#include <QBuffer>
+#include <QColorSpace>
+#include <QImageReader>
+#include <QImageWriter>
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "toolkit/picture_gif.h"
+#include "toolkit/picture_jpeg.h"
+#include "toolkit/picture_marks.h"
+
+namespace {
+
+constexpr qint64 most_pixels = 64'000'000;  // 256 MB when decoded; larger ones are left as they are
+
+struct Format {
+  View first_bytes;
+  const char* name;
+};
+constexpr std::array formats{
+    Format{{"\xFF\xD8\xFF", 3}, "jpeg"}, Format{{"\x89PNG", 4}, "png"},
+    Format{{"GIF8", 4}, "gif"},          Format{{"BM", 2}, "bmp"},
+    Format{{"II*\0", 4}, "tiff"},        Format{{"MM\0*", 4}, "tiff"},
+};
+
+// Only what shops send: a web page or a vector drawing must never pass for a picture.
+const char* format_of(View file) {
+  if (file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP")) return "webp";
+  const auto found = std::find_if(formats.begin(), formats.end(),
+                                  [&](const Format& format) { return file.starts_with(format.first_bytes); });
+  return found == formats.end() ? nullptr : found->name;
+}
+
+// These would be read with an empty rest. The end mark of a JPEG can't occur inside the pixels' data.
+bool broken_off(View file, View format) {
+  if (format == "gif") return !file.substr(0, file.find_last_not_of('\0') + 1).ends_with(';');
+  if (format != "jpeg") return false;
+  const auto end = file.rfind("\xFF\xD9"), last_scan = file.rfind("\xFF\xDA");
+  return end == View::npos || last_scan == View::npos || end < last_scan;
+}
+
+bool animated_png(View file, View format) {
+  return format == "png" && file.substr(0, file.find("IDAT")).find("acTL") != View::npos;
+}
+
+class Reader {
+ public:
+  Reader(View file, const char* format)
+      : bytes_(QByteArray::fromRawData(file.data(), static_cast<qsizetype>(file.size()))), buffer_(&bytes_) {
+    buffer_.open(QIODevice::ReadOnly);
+    reader_.setDevice(&buffer_);
+    reader_.setFormat(format);
+  }
+  QImageReader* operator->() { return &reader_; }
+
+ private:
+  QByteArray bytes_;
+  QBuffer buffer_;
+  QImageReader reader_;
+};
+
+QSize turned(QSize size, QImageIOHandler::Transformations turn) {
+  return turn & QImageIOHandler::TransformationRotate90 ? size.transposed() : size;
+}
+
+QImage turned(const QImage& image, QImageIOHandler::Transformations turn) {
+  const QImage mirrored = image.mirrored(turn & QImageIOHandler::TransformationMirror,
+                                         turn & QImageIOHandler::TransformationFlip);
+  if (!(turn & QImageIOHandler::TransformationRotate90)) return mirrored;
+  return mirrored.transformed(QTransform().rotate(90));
+}
+
+// Not convertTo, which spoils pictures with 16 bits for a colour.
+QImage in_drawable_format(const QImage& read) {
+  QImage image = read.convertToFormat(read.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                             : QImage::Format_RGB32);
+  // A profile for grey or for ink would spoil the colours of what is now red, green and blue.
+  if (image.colorSpace().iccProfile().mid(16, 4) != "RGB ") image.setColorSpace({});
+  return image;
+}
+
+}  // namespace
+
+struct Picture::Data {
+  struct PlacedMark {
+    QSize picture;  // as large as it was then
+    Mark draw;
+  };
+
+  Bytes file;
+  const char* format;
+  QImageIOHandler::Transformations turn{};  // by which a camera says how it was held
+  QSize size{};                             // turned upright, with all changes
+  bool changeable = false, resized = false;
+  int quality = 100;
+  std::vector<PlacedMark> marks{};
+
+  bool to_be_marked(const WatermarkSettings&) const;
+  void add(Mark, int mark_quality);
+  QImage draw() const;
+  Bytes write(const QImage&) const;
+};
+
+bool Picture::Data::to_be_marked(const WatermarkSettings& settings) const {
+  if (!changeable) return false;
+  return !settings.size_filter ||
+         (size.width() >= settings.least_width && size.height() >= settings.least_height);
+}
+
+void Picture::Data::add(Mark mark, int mark_quality) {
+  if (!mark) return;
+  marks.push_back({size, std::move(mark)});
+  quality = mark_quality;
+}
+
+QImage Picture::Data::draw() const {
+  const QSize unturned = turned(size, turn);
+  QImage image = View(format) == "jpeg" ? read_jpeg(file, unturned) : Reader(file, format)->read();
+  if (image.isNull()) return image;
+  image = in_drawable_format(image);
+  if (image.size() != unturned)
+    image = image.scaled(unturned, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  if (turn) image = turned(image, turn);
+  for (const PlacedMark& mark : marks)
+    mark.draw(image, QTransform::fromScale(double(size.width()) / mark.picture.width(),
+                                           double(size.height()) / mark.picture.height()));
+  return image;
+}
+
+Bytes Picture::Data::write(const QImage& image) const {
+  const View kind = format;
+  if (kind == "jpeg") return write_jpeg(image, quality);
+  if (kind == "gif") return write_gif(image);
+  QBuffer buffer;
+  buffer.open(QIODevice::WriteOnly);
+  QImageWriter writer(&buffer, format);
+  if (kind == "webp") writer.setQuality(std::min(quality, 95));  // 100 would mean lossless, and huge
+  if (kind == "tiff") writer.setCompression(1);
+  return writer.write(image) ? buffer.data().toStdString() : Bytes();
+}
+
+std::optional<Picture> Picture::read(Bytes file) {
+  const char* format = format_of(file);
+  if (!format) return std::nullopt;
+  auto data = std::make_unique<Data>(Data{.file = std::move(file), .format = format});
+  Reader reader(data->file, format);
+  data->turn = reader->transformation();
+  data->size = turned(reader->size(), data->turn);
+  if (data->size.isEmpty()) return std::nullopt;
+  data->changeable = qint64(data->size.width()) * data->size.height() <= most_pixels &&
+                     reader->imageCount() <= 1 && !animated_png(data->file, format) &&
+                     !broken_off(data->file, format);
+  return Picture(std::move(data));
+}
+
+Picture::Picture(std::unique_ptr<Data> data) : data_(std::move(data)) {}
+Picture::Picture(Picture&&) noexcept = default;
+Picture& Picture::operator=(Picture&&) noexcept = default;
+Picture::~Picture() = default;
+
+int Picture::width() const {
+  return data_->size.width();
+}
+
+int Picture::height() const {
+  return data_->size.height();
+}
+
+void Picture::resize_to_width(int most) {
+  if (!data_->changeable || most < 1 || width() <= most) return;
+  data_->size = {most, std::max(1, static_cast<int>(qint64(height()) * most / width()))};
+  data_->resized = true;
+}
+
+void Picture::apply_text_watermark(const WatermarkSettings& settings, View middle) {
+  if (data_->to_be_marked(settings)) data_->add(text_mark(settings, middle, data_->size), settings.quality);
+}
+
+void Picture::apply_picture_watermark(const WatermarkSettings& settings) {
+  if (data_->to_be_marked(settings)) data_->add(picture_mark(settings, data_->size), settings.quality);
+}
+
+Bytes Picture::bytes() const {
+  if (!data_->resized && data_->marks.empty()) return data_->file;
+  const QImage image = data_->draw();
+  Bytes changed = image.isNull() ? Bytes() : data_->write(image);
+  return changed.empty() ? data_->file : changed;
+}

@@ -1,0 +1,137 @@
+#include "toolkit/picture_marks.h"
+
+#include <QFont>
+#include <QFontMetricsF>
+#include <QImageReader>
+#include <QPainter>
+#include <algorithm>
+
+#include "platform/gui/text.h"
+#include "toolkit/text.h"
+
+namespace {
+
+constexpr double preview = 400;  // the settings window places marks on a picture of this width and height
+
+Text marked_text(const WatermarkSettings& settings, View middle) {
+  if (settings.text_middle == WatermarkSettings::Middle::nothing)
+    return settings.text_left + settings.text_right;
+  Text name = replace(replace(Text(middle) + "|", "\\|", ""), "|", "");
+  if (const auto folder = find_last(name, "\\"); folder != View::npos) name.erase(0, folder + 1);
+  return settings.text_left + name + settings.text_right;
+}
+
+QFont mark_font(const WatermarkSettings& settings, int em) {
+  QFont font;
+  QStringList families{QStringLiteral("Noto Sans CJK SC")};
+  if (!settings.font.empty()) families.prepend(to_qstring(settings.font));
+  font.setFamilies(families);
+  font.setPixelSize(em);
+  font.setHintingPreference(QFont::PreferNoHinting);
+  return font;
+}
+
+QColor mark_colour(int colour) {
+  return {colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF};
+}
+
+QImage logo(const Path& file) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(file, error)) return default_watermark();
+  QImageReader reader(QString::fromStdString(file.native()));
+  reader.setAutoTransform(true);
+  const QImage image = reader.read();
+  return image.isNull() ? default_watermark() : image;
+}
+
+QImage without_white(const QImage& logo) {
+  QImage image = logo.convertToFormat(QImage::Format_ARGB32);
+  for (int y = 0; y < image.height(); ++y) {
+    auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+    std::replace(line, line + image.width(), qRgb(255, 255, 255), qRgba(0, 0, 0, 0));
+  }
+  return image;
+}
+
+void draw_logo(QImage& picture, const QRectF& place, const QImage& logo) {
+  QPainter painter(&picture);
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);
+  painter.drawImage(place, logo);
+}
+
+// The bits that both have stay: white leaves the picture as it is, black blackens it.
+void darken(QImage& picture, const QRectF& place, const QImage& logo) {
+  const QRect shown = place.toAlignedRect() & picture.rect();
+  if (shown.isEmpty()) return;
+  QImage layer(shown.size(), QImage::Format_RGB32);
+  layer.fill(Qt::white);
+  draw_logo(layer, place.translated(-shown.topLeft()), logo);
+  for (int y = 0; y < shown.height(); ++y) {
+    const auto* from = reinterpret_cast<const QRgb*>(layer.constScanLine(y));
+    auto* to = reinterpret_cast<QRgb*>(picture.scanLine(shown.top() + y)) + shown.left();
+    for (int x = 0; x < shown.width(); ++x) to[x] &= from[x] | qRgba(0, 0, 0, 255);
+  }
+}
+
+}  // namespace
+
+Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
+  const Text text = marked_text(settings, middle);
+  if (text.empty()) return {};
+  const QString line = to_qstring(text);
+  const WatermarkPlace& place = settings.text_place;
+  const double size = settings.font_size;
+  const int em = qRound(size * 96 / 72);
+  const QFont font = mark_font(settings, em);
+  // The settings window counts on this width; a font that needs more must not run out of the picture.
+  const double width =
+      std::max(static_cast<double>(text.size()) * size / 1.5, QFontMetricsF(font).horizontalAdvance(line));
+  const double x =
+      place.from_right ? picture.width() - (place.x + width) : place.x / preview * picture.width();
+  const double y =
+      place.from_bottom ? picture.height() - (place.y + size * 1.3) : place.y / preview * picture.height();
+  // Chinese characters fill a square that reaches 0.88 of its height above the baseline, whatever line
+  // spacing the font asks for.
+  const QPointF baseline(std::trunc(x), std::trunc(y) + 0.88 * em);
+  return [=, colour = mark_colour(settings.colour)](QImage& image, const QTransform& to_final) {
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setTransform(to_final);
+    painter.setFont(font);
+    painter.setPen(colour);
+    painter.drawText(baseline, line);
+  };
+}
+
+Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
+  const QImage image = logo(settings.picture_file);
+  const int width = settings.picture_width ? settings.picture_width : image.width();
+  const int height = settings.picture_height ? settings.picture_height : image.height();
+  if (width < 0 || height < 0) return {};
+  const WatermarkPlace& place = settings.picture_place;
+  const double x =
+      place.from_right ? picture.width() - (place.x + width) : place.x / preview * (picture.width() + width);
+  const double y =
+      place.from_bottom ? picture.height() - (place.y + height) : place.y / preview * picture.height();
+  const QRectF target(std::trunc(x), std::trunc(y), width, height);
+  const bool darkens = settings.blend == WatermarkSettings::Blend::darken;
+  const bool clear = settings.blend == WatermarkSettings::Blend::white_is_clear;
+  return [=, drawn = clear ? without_white(image) : image](QImage& to, const QTransform& to_final) {
+    (darkens ? darken : draw_logo)(to, to_final.mapRect(target), drawn);
+  };
+}
+
+QImage default_watermark() {
+  QImage image(100, 50, QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(QColor(200, 60, 40), 3));
+  painter.drawRoundedRect(QRectF(3, 3, 94, 44), 8, 8);
+  QFont font(QStringLiteral("Noto Sans CJK SC"));
+  font.setPixelSize(20);
+  font.setBold(true);
+  painter.setFont(font);
+  painter.drawText(image.rect(), Qt::AlignCenter, QStringLiteral("Kolvane"));
+  return image;
+}
