@@ -62,6 +62,16 @@ class Reader {
   QImageReader reader_;
 };
 
+QSize stored_size(View file, Reader& reader) {
+  const QSize size = reader->size();
+  if (size.isEmpty() || !file.starts_with("GIF8")) return size;
+  // Qt would tell the size of the first frame, which may cover only a part.
+  const auto number = [&](std::size_t at) {
+    return static_cast<unsigned char>(file[at]) | static_cast<unsigned char>(file[at + 1]) << 8;
+  };
+  return {number(6), number(8)};
+}
+
 QSize turned(QSize size, QImageIOHandler::Transformations turn) {
   return turn & QImageIOHandler::TransformationRotate90 ? size.transposed() : size;
 }
@@ -148,7 +158,7 @@ std::optional<Picture> Picture::read(Bytes file) {
   auto data = std::make_unique<Data>(Data{.file = std::move(file), .format = format});
   Reader reader(data->file, format);
   data->turn = reader->transformation();
-  data->size = turned(reader->size(), data->turn);
+  data->size = turned(stored_size(data->file, reader), data->turn);
   if (data->size.isEmpty()) return std::nullopt;
   data->changeable = qint64(data->size.width()) * data->size.height() <= most_pixels &&
                      reader->imageCount() <= 1 && !animated_png(data->file, format) &&

@@ -1,0 +1,11 @@
+// Fonts need an application object.
+#include <gtest/gtest.h>
+
+#include <QGuiApplication>
+
+int main(int count, char** arguments) {
+  if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QGuiApplication application(count, arguments);
+  testing::InitGoogleTest(&count, arguments);
+  return RUN_ALL_TESTS();
+}

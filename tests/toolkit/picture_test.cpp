@@ -1,0 +1,289 @@
+#include "toolkit/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+#include <QImage>
+#include <QImageReader>
+#include <future>
+
+#include "tests/support/temporary_folder.h"
+#include "toolkit/picture_gif.h"
+#include "toolkit/watermark_settings.h"
+
+namespace {
+
+// Left half red, right half blue, and clear below the middle where the kind knows that.
+QImage drawn(int width, int height) {
+  QImage image(width, height, QImage::Format_ARGB32);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const QRgb colour = x < width / 2 ? qRgb(255, 0, 0) : qRgb(0, 0, 255);
+      image.setPixel(x, y, y < height / 2 ? colour : colour & 0xFFFFFF);
+    }
+  }
+  return image;
+}
+
+Bytes stored(const QImage& image, const char* kind) {
+  if (View(kind) == "gif") return write_gif(image);
+  QBuffer buffer;
+  buffer.open(QIODevice::WriteOnly);
+  image.save(&buffer, kind, View(kind) == "png" ? -1 : 95);
+  return buffer.data().toStdString();
+}
+
+QImage shown(const Bytes& file) {
+  return QImage::fromData(reinterpret_cast<const uchar*>(file.data()), static_cast<int>(file.size()));
+}
+
+QByteArray kind_of(const Bytes& file) {
+  QByteArray bytes = QByteArray::fromStdString(file);
+  QBuffer buffer(&bytes);
+  buffer.open(QIODevice::ReadOnly);
+  return QImageReader::imageFormat(&buffer);
+}
+
+bool near(QRgb a, QRgb b, int most = 12) {
+  return std::abs(qRed(a) - qRed(b)) <= most && std::abs(qGreen(a) - qGreen(b)) <= most &&
+         std::abs(qBlue(a) - qBlue(b)) <= most;
+}
+
+// The smallest rectangle around all that differs.
+QRect changed(const QImage& before, const QImage& after) {
+  QRect all;
+  for (int y = 0; y < before.height(); ++y) {
+    for (int x = 0; x < before.width(); ++x) {
+      if (!near(before.pixel(x, y), after.pixel(x, y), 60)) all |= QRect(x, y, 1, 1);
+    }
+  }
+  return all;
+}
+
+QImage plain(int width, int height, QColor colour) {
+  QImage image(width, height, QImage::Format_RGB32);
+  image.fill(colour);
+  return image;
+}
+
+WatermarkSettings text_settings(View text) {
+  WatermarkSettings settings;
+  settings.text_left = text;
+  settings.font_size = 30;
+  settings.text_place = {};
+  return settings;
+}
+
+TEST(Picture, KeepsKindAndTransparencyWhenReduced) {
+  for (const char* kind : {"jpeg", "png", "gif", "webp", "bmp", "tiff"}) {
+    SCOPED_TRACE(kind);
+    const Bytes file = stored(drawn(800, 600), kind);
+    auto picture = Picture::read(file);
+    ASSERT_TRUE(picture);
+    picture->resize_to_width(800);
+    EXPECT_EQ(picture->bytes(), file) << "not wider, so the fetched bytes";
+    picture->resize_to_width(400);
+    EXPECT_EQ(picture->height(), 300);
+    const Bytes small = picture->bytes();
+    const QImage image = shown(small);
+    EXPECT_EQ(kind_of(small), kind);
+    EXPECT_EQ(image.size(), QSize(400, 300));
+    EXPECT_TRUE(near(image.pixel(100, 75), qRgb(255, 0, 0)));
+    EXPECT_TRUE(near(image.pixel(300, 75), qRgb(0, 0, 255)));
+    const bool knows_clear = View(kind) != "jpeg" && View(kind) != "bmp";
+    EXPECT_EQ(qAlpha(image.pixel(100, 225)) == 0, knows_clear);
+  }
+}
+
+TEST(Picture, LeavesAloneWhatItCannotChange) {
+  const Bytes jpeg = stored(drawn(300, 200), "jpeg");
+  // An animated PNG says so in a chunk before its pixels.
+  Bytes animated_png = stored(drawn(300, 200), "png");
+  animated_png.insert(33, Bytes("\0\0\0\x08"
+                                "acTL"
+                                "\0\0\0\x02"
+                                "\0\0\0\0"
+                                "\xF3\x8D\x93\x70",
+                                20));
+  // The second picture of a GIF follows the first, before the end mark.
+  Bytes animated_gif = stored(drawn(300, 200), "gif");
+  const Bytes frame = animated_gif.substr(13 + 768, animated_gif.size() - 13 - 768 - 1);
+  animated_gif.insert(animated_gif.size() - 1, frame);
+  Bytes huge_gif = stored(drawn(300, 200), "gif");
+  huge_gif.replace(6, 4, "\xFF\xFF\xFF\xFF");
+  struct {
+    const char* what;
+    Bytes file;
+    int width;  // 0: no picture
+  } const cases[] = {
+      {"animated PNG", animated_png, 300},
+      {"animated GIF", animated_gif, 300},
+      {"GIF of gigabytes", huge_gif, 65535},
+      {"JPEG that broke off", jpeg.substr(0, jpeg.size() / 2), 300},
+      {"JPEG head", jpeg.substr(0, 20), 0},
+      {"web page", "<html><svg width='9' height='9'></svg></html>", 0},
+      {"nothing", "", 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    auto picture = Picture::read(c.file);
+    EXPECT_EQ(picture ? picture->width() : 0, c.width);
+    if (!picture) continue;
+    picture->resize_to_width(100);
+    picture->apply_text_watermark(text_settings("Kolvane"), {});
+    EXPECT_EQ(picture->width(), c.width);
+    EXPECT_EQ(picture->bytes(), c.file);
+  }
+}
+
+TEST(Picture, TurnsWhatACameraHeldSideways) {
+  Bytes file = stored(drawn(400, 200), "jpeg");
+  file.insert(2, Bytes("\xFF\xE1\0\x22"
+                       "Exif\0\0"
+                       "MM\0*\0\0\0\x08"
+                       "\0\x01"
+                       "\x01\x12\0\x03\0\0\0\x01\0\x06\0\0"
+                       "\0\0\0\0",
+                       36));
+  auto picture = Picture::read(file);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(picture->width(), 200);
+  EXPECT_EQ(picture->height(), 400);
+  picture->resize_to_width(100);
+  const QImage image = shown(picture->bytes());
+  ASSERT_EQ(image.size(), QSize(100, 200));
+  EXPECT_TRUE(near(image.pixel(75, 50), qRgb(255, 0, 0)));  // the left half is on top now
+  EXPECT_TRUE(near(image.pixel(75, 150), qRgb(0, 0, 255)));
+}
+
+TEST(Picture, TextStandsWhereTheSettingsSay) {
+  const QImage white = plain(800, 600, Qt::white);
+  const Bytes file = stored(white, "png");
+  // "水印水印": 8 bytes at size 30, a cell of 160 × 40 pixels.
+  struct {
+    WatermarkPlace place;
+    QRect cell;
+  } const cases[] = {
+      {{100, 200, false, false}, {200, 300, 160, 40}},
+      {{10, 20, true, true}, {800 - 170, 600 - 59, 160, 40}},
+  };
+  for (const auto& c : cases) {
+    auto settings = text_settings("水印水印");
+    settings.text_place = c.place;
+    auto picture = Picture::read(file);
+    picture->apply_text_watermark(settings, {});
+    const QRect text = changed(white, shown(picture->bytes()));
+    EXPECT_TRUE(c.cell.adjusted(-1, -1, 1, 1).contains(text)) << text.x() << " " << text.y();
+    EXPECT_GT(text.width(), 145);
+    EXPECT_GT(text.height(), 30);
+  }
+}
+
+TEST(Picture, TheMiddleOfTheTextIsAFoldersLastName) {
+  const Bytes file = stored(plain(400, 100, Qt::white), "png");
+  const auto marked = [&](WatermarkSettings::Middle kind, View left, View middle) {
+    auto settings = text_settings(left);
+    settings.text_middle = kind;
+    auto picture = Picture::read(file);
+    picture->apply_text_watermark(settings, middle);
+    return picture->bytes();
+  };
+  using enum WatermarkSettings::Middle;
+  EXPECT_EQ(marked(title, "A", "D:\\pics\\batch1\\"), marked(nothing, "Abatch1", ""));
+  EXPECT_EQ(marked(title, "", "乗|乗"), marked(nothing, "乗乗", "x"));  // 乗 ends in the byte of "\"
+  EXPECT_EQ(marked(nothing, "", "left out"), file);
+}
+
+TEST(Picture, LogoIsBlendedAsChosen) {
+  const TemporaryFolder folder;
+  QImage logo = plain(20, 10, Qt::white);
+  for (int y = 0; y < 10; ++y) {
+    for (int x = 10; x < 20; ++x) logo.setPixel(x, y, qRgb(0xF0, 0x0F, 0x3C));
+  }
+  write_file(folder / "logo.png", stored(logo, "png"));
+  const QRgb ground = qRgb(0x55, 0xAA, 0x66);
+  using enum WatermarkSettings::Blend;
+  struct {
+    WatermarkSettings::Blend blend;
+    QRgb white, coloured;
+  } const cases[] = {{cover, qRgb(255, 255, 255), qRgb(0xF0, 0x0F, 0x3C)},
+                     {darken, ground, qRgb(0x50, 0x0A, 0x24)},
+                     {white_is_clear, ground, qRgb(0xF0, 0x0F, 0x3C)}};
+  for (const auto& c : cases) {
+    WatermarkSettings settings;
+    settings.picture_file = folder / "logo.png";
+    settings.picture_width = 100;
+    settings.picture_height = 50;
+    settings.blend = c.blend;
+    settings.picture_place = {200, 10, false, true};  // left at 200 / 400 × (800 + 100)
+    auto picture = Picture::read(stored(plain(800, 600, ground), "png"));
+    picture->apply_picture_watermark(settings);
+    const QImage image = shown(picture->bytes());
+    EXPECT_EQ(image.pixel(460, 560), c.white);
+    EXPECT_EQ(image.pixel(540, 560), c.coloured);
+    EXPECT_EQ(image.pixel(540, 595), ground);
+    EXPECT_EQ(image.pixel(555, 560), ground);
+  }
+}
+
+TEST(Picture, SmallOnesStayUnmarked) {
+  auto settings = text_settings("Kolvane");
+  settings.size_filter = true;
+  settings.least_width = 300;
+  for (const int width : {299, 300}) {
+    const Bytes file = stored(plain(width, 100, Qt::white), "jpeg");
+    auto picture = Picture::read(file);
+    picture->apply_text_watermark(settings, {});
+    picture->apply_picture_watermark(settings);
+    EXPECT_EQ(picture->bytes() == file, width == 299);
+  }
+}
+
+TEST(Picture, MarksShrinkWithThePictureAndThreadsAgree) {
+  const Bytes file = stored(plain(1600, 800, Qt::white), "jpeg");
+  const auto work = [&] {
+    auto settings = text_settings("水印水印");
+    settings.text_place = {100, 100, false, false};
+    auto picture = Picture::read(file);
+    picture->apply_text_watermark(settings, {});
+    picture->apply_picture_watermark(settings);
+    picture->resize_to_width(400);
+    return picture->bytes();
+  };
+  std::vector<std::future<Bytes>> others;
+  for (int i = 0; i < 8; ++i) others.push_back(std::async(std::launch::async, work));
+  const Bytes bytes = work();
+  for (auto& other : others) EXPECT_EQ(other.get(), bytes);
+  const QRect marks = changed(plain(400, 200, Qt::white), shown(bytes));
+  EXPECT_TRUE(QRect(0, 0, 141, 61).contains(marks)) << marks.right() << " " << marks.bottom();
+  EXPECT_GT(marks.right(), 130);
+}
+
+TEST(WatermarkSettings, ReadsTheSectionWithTheWindowsDefaults) {
+  const TemporaryFolder folder;
+  SettingsFile file(folder / "settings.ini");
+  WatermarkSettings settings = read_watermark_settings(file);
+  EXPECT_EQ(settings.quality, 75);
+  EXPECT_EQ(settings.font_size, 36);
+  EXPECT_FALSE(settings.text_on(PictureKind::main));
+
+  const std::pair<View, View> values[] = {
+      {"开启文字水印", "是"}, {"文字属性图水印", "是"}, {"主图水印", "是"},    {"图片品质", "0"},
+      {"字号", "-5"},         {"颜色", "255"},          {"文字左右", "右边"},  {"文字左边", "12.9"},
+      {"水印模式", "b"},      {"文字水印内容中", "b"},  {"水印宽度", "99e99"},
+  };
+  for (const auto& [key, value] : values) file.write("下图水印", key, value);
+  settings = read_watermark_settings(file);
+  EXPECT_TRUE(settings.text_on(PictureKind::sku));
+  EXPECT_FALSE(settings.text_on(PictureKind::main));
+  EXPECT_FALSE(settings.picture_on(PictureKind::main)) << "the general switch is off";
+  EXPECT_EQ(settings.quality, 75);
+  EXPECT_EQ(settings.font_size, 36);
+  EXPECT_EQ(settings.colour, 255);
+  EXPECT_TRUE(settings.text_place.from_right);
+  EXPECT_EQ(settings.text_place.x, 12);
+  EXPECT_EQ(settings.blend, WatermarkSettings::Blend::darken);
+  EXPECT_EQ(settings.text_middle, WatermarkSettings::Middle::line_number);
+}
+
+}  // namespace
