@@ -1,1 +1,218 @@
 #include "sites/routes.h"
+
+#include <algorithm>
+
+#include "sites/sites.h"
+
+namespace {
+
+constexpr Worker download_taobao_family_item{};  // opens Tmall pages in a window when the user wants that
+constexpr Worker download_aliexpress_item{};
+constexpr View aliexpress = "aliexpress.";
+
+// What users copy, and the address that holds the large picture or the item.
+constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
+                                                  {"s48x48_jfs", "jfs"},
+                                                  {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"},
+                                                  {"item.1688.", "detail.1688."},
+                                                  {"duo_coupon_landing.html", "goods.html"},
+                                                  {"goods_comments.html", "goods.html"}};
+
+View before_query(View link) {
+  return link.substr(0, link.find('?'));
+}
+
+bool has_scheme(View link) {
+  return find(link, "http://", 0, Case::any) == 0 || find(link, "https://", 0, Case::any) == 0;
+}
+
+bool is_file(View link) {
+  const View place = before_query(link);
+  constexpr View endings[] = {"_.webp", ".jpg", ".gif", ".png", ".jpeg", ".swf",
+                              ".flv",   ".css", ".js",  ".ico", ".bmp",  ".tif"};
+  return std::any_of(std::begin(endings), std::end(endings), [&](View ending) {
+    return place.size() > ending.size() &&
+           find(place.substr(place.size() - ending.size()), ending, 0, Case::any) == 0;
+  });
+}
+
+bool is_package(View link) {
+  return link.ends_with(".csv");
+}
+
+bool is_numbered_page(View link) {
+  const View place = before_query(link);
+  return contains(place, "/detail-id-") && contains(place, ".html");
+}
+
+bool is_anything(View) {
+  return true;
+}
+
+// The order decides where markers overlap. A shop that is built gets its name from sites.h as third entry.
+constexpr Route table[] = {
+    {"图片、视频等文件的网址", {"nos.netease.com/haitaoauth"}, download_direct_file_link, is_file},
+    {"淘宝助理CSV数据包", {}, {}, is_package},
+    {"京东拍卖", {"paimai.jd.com/"}},
+    {"京东", {"jd."}},
+    {"eBay", {"www.ebay."}},
+    {"1号店", {"item.yhd.com"}},
+    {"衣联网", {"www.eelly.com/"}},
+    {"苏宁易购", {"product.suning.com/"}},
+    {"美丽说", {"www.meilishuo.com/share/item/"}},
+    {"蘑菇街", {"shop.mogujie.com/detail/", "shop.mogu.com/detail/"}},
+    {"顺丰优选", {"www.sfbest.com/html/products/"}},
+    {"聚划算", {"detail.ju.taobao.com"}},
+    {"贝贝网", {".beibei.com/detail/"}},
+    {"亚马逊", {"www.amazon."}},
+    {"敦煌网", {".dhgate.com/"}},
+    {"阿里巴巴国际站", {".alibaba.com/"}},
+    {"淘知网", {"shop.taozhi.cn/"}},
+    {"洋码头", {"www.ymatou.com/product/"}},
+    {"Richbon", {"www.richbon.com/shop/shopdetail.html?"}},
+    {"国美在线", {"item.gome.com.cn/"}},
+    {"折800", {"shop.zhe800.com/"}},
+    {"品质365", {"www.pinzhi365.com/product/"}},
+    {"杭州女装网", {"www.hznzcn.com/product-"}},
+    {"拼多多", {"yangkeduo.com/"}},
+    {"天虹", {"www.tianhong.cn/"}},
+    {"海尔商城", {".ehaier.com/product/"}},
+    {"九机网", {".9ji.com/"}},
+    {"考拉海购", {".kaola.com/product/", ".kaola.com.hk/product/"}},
+    {"行云全球汇", {".xyb2b.com/"}},
+    {"海带商城", {".seatent.com/"}},
+    {"啪啪购", {".papago.hk/"}},
+    {"百度Mall", {"mall.baidu.com/product?"}},
+    {"蜜芽", {".mia.", ".miyabaobei."}},
+    {"楚楚街",
+     {"chuchujie.com/index.php?s=/WebProduct/product_detail/product_id/",
+      "m.chuchujie.com/details/detail.html?id="}},
+    {"Etsy", {"etsy."}},
+    {"佳惠全球购", {".jhqqbuy.com/Detail/"}},
+    {"彼此间", {".bicijian.com/"}},
+    {"俏货网", {".13qh.com/goods/"}},
+    {"当当网", {"product.dangdang.com/"}},
+    {"米兰站", {"milanzhanbag.com/"}},
+    {"意法网", {"yffsc.com/shop/item-"}},
+    {"邮乐网", {".ule.com/item/"}},
+    {"唯品会", {".vip.com/detail-"}},
+    {"卷皮网", {".juanpi.com/deal/"}},
+    {"微店", {"weidian.com/item.html?itemID="}},
+    {"华为商城", {".vmall.com/product/"}},
+    {"好乐买", {".okbuy.com/"}},
+    {"微信公众号文章", {"weixin.qq.com/s"}},
+    {"批发户", {".pfhoo.com/"}},
+    {"拿货网", {".shop.nahuo.com/product"}},
+    {"达令", {".daling.com/detail-"}, download_daling_item},
+    {"网易严选", {".163.com/item/detail?id="}},
+    {"一起火", {"item.17huo.com/"}},
+    {"Chinabrands商品页", {".chinabrands.com/item/product"}},
+    {"360好药", {".360haoyao.com/item/"}},
+    {"易批货", {".yipihuo.com"}},
+    {"随车行", {"365autogo.com/product/"}},
+    {"奇摩超級商城", {".mall.yahoo.com/item/"}},
+    {"Lazada", {".lazada."}},
+    {"有赞", {".youzan."}},
+    {"贝店", {"m.beidian.com/"}},
+    {"Soim", {".soim."}},
+    {"多商网", {".ecduo.cn/product/"}},
+    {"分期乐", {"item.fenqile.com"}},
+    {"必要商城", {"biyao.com/products/"}},
+    {"有货", {"yohobuy.com/product/"}},
+    {"生意网", {".3e3e.cn/product/"}},
+    {"安踏", {".anta.cn/anta-"}},
+    {"小米有品", {"youpin.mi.com/detail?gid=", ".xiaomiyoupin.com"}, download_xiaomi_youpin_item},
+    {"虾皮", {"shopee.", ".shopee", "xiapibuy."}},
+    {"搜款网", {"vvic.com/item/"}, download_vvic_item},
+    {"网商园", {"wsy.com/"}},
+    {"名媛网", {"lv82.com/goods-"}},
+    {"MT优品", {"mtp18.com/"}},
+    {"青创网", {".17qcc."}},
+    {"E宠商城", {"item.epet.com/"}},
+    {"寺库", {"item.secoo.com/"}},
+    {"搜鞋网", {".sooxie."}},
+    {"齐心商城", {"www.comix.com.cn/"}},
+    {"齐心企业购", {"b2b.comix.com.cn/"}},
+    {"小红书商品", {".xiaohongshu.com/goods/"}},
+    {"Supermarto", {".supermarto.net/common/index.html#shop/item/"}},
+    {"微店日记", {"weidian.com/p5/diary/pages/diary.php", "h5.weidian.com/show/"}},
+    {"企叮咚", {"www.7dingdong.com/goods/addCart"}},
+    {"Mgebuy", {"www.mgebuy.com/item.html"}},
+    {"净果", {".newjg.com/"}},
+    {"QQ会员商城", {"umall.vip.qq.com/"}},
+    {"小红书笔记", {"xiaohongshu.com/discovery/item/"}},
+    {"格力商城", {"mall.gree.com/mall"}},
+    {"一起做网店", {".17zwd.com/item.htm"}},
+    {"91家纺网", {".91jf.com"}, {}, is_numbered_page},
+    {"Chinabrands", {"chinabrands."}},
+    {"抖音小店", {"/views/product/item2"}},
+    {"包牛牛", {"bao66.cn/"}},
+    {"速卖通", {aliexpress}, download_aliexpress_item},
+    {"托尼斯", {"toonies.cn/item/"}},
+    {"义乌购", {"yiwugo.com/product/"}},
+    {"又拍相册", {"yupoo"}, {}, nullptr, true},
+    {"淘宝、天猫、阿里巴巴", {}, download_taobao_family_item, is_anything},
+};
+
+bool takes(const Route& route, View link) {
+  if (route.takes && route.takes(link)) return true;
+  return std::any_of(std::begin(route.markers), std::end(route.markers), [&](View marker) {
+    const bool with_query = marker.find('?') != View::npos;
+    return !marker.empty() && contains(with_query ? link : before_query(link), marker);
+  });
+}
+
+// The site ignores the words in front of the number; this is the form that the downloader reads.
+Text old_aliexpress_address(View link) {
+  View id = before_query(link);
+  while (id.ends_with('/')) id.remove_suffix(1);
+  id = id.substr(id.rfind('/') + 1);
+  id = id.substr(0, id.find('.'));
+  id = id.substr(id.rfind('_') + 1);
+  return "https://www.aliexpress.com/item/"
+         "AFS-ZDJP-Men-2018-New-Summer-Men-s-Solid-Military-Short-Sleeves-Shirts-Cotton-Breathable-Chemise/" +
+         Text(id) + ".html";
+}
+
+bool is_old_aliexpress_page(View link) {
+  const Text words = text_between_markers(link, "item/", "/");
+  return (contains(words, "-") && !contains(words, "?")) || contains(link, "store/product/");
+}
+
+Text tmall_id(View link) {
+  if (!contains(link, ".tmall.") || !contains(link, "%22,%22")) return {};
+  const Text closed = Text(link) + "&";
+  const Text first = text_between_markers(closed, "?id=", "&");
+  return first.empty() ? text_between_markers(closed, "&id=", "&") : first;
+}
+
+}  // namespace
+
+std::span<const Route> routes() {
+  return table;
+}
+
+bool is_package_path(View line) {
+  return is_package(line) && !has_scheme(line);
+}
+
+Text item_address(View line) {
+  if (is_package_path(line)) return "http://" + Text(line);
+  Text link(line);
+  for (View blank : {" ", "\t", "　"}) link = replace(link, blank, "");
+  for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
+  link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
+  if (const Text id = tmall_id(link); !id.empty()) return "https://detail.tmall.com/item.htm?id=" + id;
+  if (contains(link, "www.vvic.com/item/")) link = before_query(link);
+  if (link.starts_with("//")) return "http:" + link;
+  return has_scheme(link) ? link : "http://" + link;
+}
+
+Job job_for(View line, bool old_aliexpress_mode) {
+  Text link = item_address(line);
+  const Route& route =
+      *std::find_if(std::begin(table), std::end(table), [&](const Route& r) { return takes(r, link); });
+  if (route.markers[0] != aliexpress) return {route, link, route.worker};
+  if (old_aliexpress_mode) return {route, old_aliexpress_address(link), download_taobao_family_item};
+  return {route, link, is_old_aliexpress_page(link) ? download_taobao_family_item : route.worker};
+}

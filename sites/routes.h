@@ -23,13 +23,16 @@ struct Route {
   View markers[3] = {};  // one of them in the link is enough
   Worker worker{};
   bool (*takes)(View link) = nullptr;  // for what markers can't tell
+  bool album = false;                  // no items: these links belong to a window of their own
 };
-std::span<const Route> routes();  // in the order in which they are tried
+std::span<const Route> routes();  // in the order in which they are tried; the last one takes every link
 
 struct Job {
-  const Route* route = nullptr;
-  Text link{};  // the address to fetch, with the scheme that the line has
-  Worker worker{};
-  bool album = false;  // no item: albums have a window of their own
+  const Route& route;
+  Text link;  // the address to fetch, with the scheme that the line has
+  Worker worker;
 };
 Job job_for(View line, bool old_aliexpress_mode);
+
+bool is_package_path(View line);  // of a data package on this computer
+Text item_address(View line);     // the shop's page for what the user copied

@@ -5,3 +5,5 @@
 extern const Site download_daling_item;
 extern const Site download_vvic_item;
 extern const Site download_xiaomi_youpin_item;
+
+Outcome download_direct_file_link(const ItemRun&);

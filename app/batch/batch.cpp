@@ -1,1 +1,307 @@
 #include "app/batch/batch.h"
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+#include <mutex>
+
+#include "app/batch/link_list.h"
+#include "platform/memory.h"
+#include "toolkit/links.h"
+#include "toolkit/names.h"
+
+namespace {
+
+constexpr View welcome = "欢迎使用\r\n\r\nKolvane";
+
+bool wants_pictures(const Options& o) {
+  return o.main_pictures || o.description_pictures || o.other_pictures || o.sku_pictures ||
+         o.review_pictures || o.mobile_description;
+}
+
+bool can_write_in(const Path& folder) {
+  return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
+}
+
+Text time_stamp(const char* format) {
+  const std::time_t now = std::time(nullptr);
+  std::tm time{};
+  localtime_r(&now, &time);
+  std::array<char, 32> digits;
+  return Text(digits.data(), std::strftime(digits.data(), digits.size(), format, &time));
+}
+
+// For a file system that refuses the name as it is.
+Text plainest_name(View name) {
+  Text plain;
+  while (!name.empty()) {
+    const View c = first_character(name);
+    if (c.size() == 2 || (c[0] >= '0' && c[0] <= 'z')) plain += c;
+    name.remove_prefix(c.size());
+  }
+  return title_to_file_name(plain);
+}
+
+struct Unknown {
+  Text list;
+  int left_out = 0, links = 0;
+};
+
+Unknown without_known(View list, const std::unordered_set<Text>& known) {
+  Unknown result;
+  for (const Text& line : lines(list)) {
+    const bool link = !subfolder_name(line);
+    if (link && known.contains(http_form(item_address(line)))) {
+      ++result.left_out;
+      continue;
+    }
+    result.links += link;
+    result.list.append(line).append("\r\n");
+  }
+  return result;
+}
+
+}  // namespace
+
+// What a worker shows reaches the window in the order in which it was shown.
+class Batch::Host : public ItemHost, public std::enable_shared_from_this<Host> {
+ public:
+  explicit Host(const World& world) : window_(world.window), loop_(world.loop) {}
+
+  void use(Settings settings) {
+    const std::lock_guard lock(mutex_);
+    settings_ = std::move(settings);
+  }
+  Settings settings() override {
+    const std::lock_guard lock(mutex_);
+    return settings_;
+  }
+  void status(const Text& text) override {
+    post([this, text] { window_.status(text); });
+  }
+  void counter(const Text& text) override {
+    post([this, text] { window_.counter(text); });
+  }
+  void progress(int position) override {
+    post([this, position] { window_.progress(position); });
+  }
+
+  std::function<void()> while_here(std::function<void()> work) {
+    return [here = weak_from_this(), work = std::move(work)] {
+      if (here.lock()) work();
+    };
+  }
+  void post(std::function<void()> work) { loop_.post(while_here(std::move(work))); }
+
+ private:
+  BatchWindow& window_;
+  EventLoop& loop_;
+  std::mutex mutex_;
+  Settings settings_;
+};
+
+Batch::Batch(World world)
+    : world_(std::move(world)),
+      host_(std::make_shared<Host>(world_)),
+      history_(world_.data_folder / to_path("历史下图.txt")),
+      folders_(world_.data_folder / "folders.txt") {}
+
+Batch::~Batch() {
+  stop_.request_stop();
+}
+
+void Batch::use(Settings settings) {
+  host_->use(std::move(settings));
+}
+
+void Batch::start(View list) {
+  if (state_ != BatchState::idle) return;
+  const Settings settings = host_->settings();
+  Text pending = tidy_list(list);
+  if (!may_start(settings, pending)) return;
+
+  known_ = failed_ = 0;
+  if (settings.store.batch.xx27) {
+    Unknown unknown = without_known(pending, history_.links());
+    if (unknown.links == 0) return world_.window.status("这些链接以前都已下载过了！");
+    known_ = unknown.left_out;
+    pending = std::move(unknown.list);
+  }
+
+  run_ = {};
+  run_.list_lines = lines(pending);
+  run_.list_total = static_cast<int>(run_.list_lines.size());
+  run_.list_skipped = static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(),
+                                                     [](View line) { return subfolder_name(line); }));
+  if (!make_batch_folder(settings)) return;
+  if (run_.list_lines != lines(list)) world_.window.list(pending);
+  albums_.clear();
+  tables_ = std::make_unique<BatchTables>();
+  stop_ = {};
+  set_state(BatchState::running);
+  go_on_after_pause(settings.options.pause);
+}
+
+bool Batch::may_start(const Settings& settings, View list) {
+  Text problem;
+  if (!wants_pictures(settings.options)) {
+    problem = "您还未选择要下载的是主图、细节图、属性图、评论图或其他图片呢！？";
+  } else if (!contains(list, ".")) {
+    problem = "宝贝链接还未输入！";
+  } else if (!can_write_in(settings.options.save_folder)) {
+    problem = "保存位置无法写入，请更换保存位置！";
+  }
+  if (!problem.empty()) world_.window.message(problem);
+  return problem.empty();
+}
+
+bool Batch::make_batch_folder(const Settings& settings) {
+  if (settings.store.batch.xx13) {
+    run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
+    return true;
+  }
+  const Text links = std::to_string(run_.list_total - run_.list_skipped);
+  run_.batch_subfolder = time_stamp("%Y%m%d_%H%M%S") + "共下图" + links + "个地址";
+  if (!make_folders(settings.options.save_folder / to_path(run_.batch_subfolder))) {
+    world_.window.message("文件夹：《" + run_.batch_subfolder + "》无法创建，请更换保存位置！");
+    return false;
+  }
+  world_.window.status("文件夹：《" + run_.batch_subfolder + "》已创建成功！" + remarks());
+  return true;
+}
+
+void Batch::go_on_after_pause(int milliseconds) {
+  world_.loop.after(std::chrono::milliseconds(std::max(1, milliseconds)),
+                    host_->while_here([this, pause = ++pause_] {
+                      if (pause == pause_) next_line();
+                    }));
+}
+
+void Batch::next_line() {
+  if (run_.items_done > run_.list_total) return end_of_list();
+  const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
+  if (const auto name = subfolder_name(line)) {
+    begin_subfolder(*name);
+  } else {
+    begin_link(line);
+  }
+}
+
+void Batch::begin_subfolder(View name) {
+  const Settings settings = host_->settings();
+  const Path parent = settings.options.save_folder / to_path(run_.batch_subfolder);
+  const Text number = std::to_string(run_.items_done);
+  run_.links_started = 0;
+  run_.category_marker_name = safe_name(title_to_file_name(name), number);
+  if (!make_folders(parent / to_path(run_.category_marker_name)))
+    run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
+  const bool made = make_folders(parent / to_path(run_.category_marker_name));
+  world_.window.status("子文件夹：《" + run_.category_marker_name +
+                       (made ? "》已创建成功！" : "》无法创建！"));
+  ++run_.items_done;
+  go_on_after_pause(settings.options.pause);
+}
+
+void Batch::begin_link(View line) {
+  const Text links = std::to_string(run_.list_total - run_.list_skipped);
+  ++run_.links_started;
+  ++run_.position_number;
+  run_.link_number_text = std::to_string(run_.position_number) + "/" + links;
+  run_.position_width = static_cast<int>(links.size());
+
+  const Job job = job_for(line, host_->settings().store.batch.old_aliexpress_mode);
+  run_.current_link = job.link;
+  const Text number = "（" + run_.link_number_text + "）";
+  if (job.route.album) {
+    world_.window.status(number + "这是又拍相册，请用又拍相册下图功能");
+    albums_.emplace_back(line);
+    ++run_.items_done;
+    return go_on_after_pause(1);
+  }
+  if (job.worker) return run_item(job.worker);
+  world_.window.status(number + "暂时还不能下载" + job.route.platform + "的链接！");
+  item_ended({});
+}
+
+void Batch::run_item(Worker worker) {
+  item_runs_ = true;
+  worker_ = std::async(std::launch::async, [this, worker, stop = stop_.get_token()] {
+    Outcome outcome;
+    try {
+      const BatchBehaviourSettings options = host_->settings().store.batch;
+      if (options.xx22) release_memory();
+      if (!options.xx15) world_.pages.forget();
+      outcome = worker({run_, *host_, world_.http, world_.pages, folders_, *tables_, stop});
+    } catch (...) {
+      host_->status("（" + run_.link_number_text + "）下载时出错了！");
+    }
+    host_->post([this, outcome] {
+      item_runs_ = false;
+      item_ended(outcome);
+    });
+  });
+}
+
+void Batch::item_ended(const Outcome& outcome) {
+  const Settings settings = host_->settings();
+  const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
+  if (outcome.finished()) {
+    if (settings.store.batch.xx27) history_.add(item_address(line));
+    if (settings.options.remove_finished_links) world_.window.remove_line(line);
+  } else if (state_ == BatchState::running) {
+    ++failed_;
+  }
+  world_.window.progress(0);
+  ++run_.items_done;
+  if (state_ == BatchState::stopping) return end("已停止下载！");
+  if (!outcome.disk_full) return go_on_after_pause(settings.options.pause);
+  end("磁盘已满，已停止下载！");
+  world_.window.message("磁盘空间不足，已停止下载！未完成的链接仍在地址框中。");
+}
+
+void Batch::end_of_list() {
+  end("全部下载完毕！");
+  const AfterBatch after = world_.window.after_batch();
+  if (after.power_off) {
+    if (!world_.desktop.power_off()) world_.window.status("无法关闭电脑！");
+  } else if (after.close_program) {
+    world_.window.quit();
+  }
+}
+
+void Batch::end(View how) {
+  ++pause_;
+  world_.window.status("（" + run_.link_number_text + "）" + Text(how) + remarks());
+  world_.window.counter(Text(welcome));
+  if (!host_->settings().store.batch.xx12) world_.desktop.play_sound({});
+  set_state(BatchState::idle);
+  if (albums_.empty()) return;
+  Text links;
+  for (const Text& link : albums_) links += link + "\r\n";
+  world_.window.message(links + "这是又拍相册，请用又拍相册下图功能");
+}
+
+// What the user must know at the end, also when nobody watched.
+Text Batch::remarks() const {
+  Text text;
+  if (known_ > 0) text += "跳过" + std::to_string(known_) + "个以前下载过的链接。";
+  if (failed_ > 0) text += std::to_string(failed_) + "个链接下载失败，仍在地址框中。";
+  return text;
+}
+
+void Batch::set_state(BatchState state) {
+  state_ = state;
+  world_.window.state(state);
+}
+
+void Batch::stop() {
+  if (state_ != BatchState::running) return;
+  set_state(BatchState::stopping);
+  stop_.request_stop();
+  if (!item_runs_) end("已停止下载！");
+}
+
+bool Batch::finish(std::chrono::milliseconds most) {
+  stop();
+  return !worker_.valid() || worker_.wait_for(most) == std::future_status::ready;
+}

@@ -3,7 +3,7 @@
 // Everything here is called on the thread that the window lives on.
 #include <functional>
 #include <future>
-#include <mutex>
+#include <memory>
 
 #include "app/batch/history.h"
 #include "platform/desktop.h"
@@ -47,7 +47,7 @@ class Batch {
     Http& http;
     Pages& pages;
     Desktop& desktop;
-    Path data_folder;  // history, and which folder belongs to which link
+    Path data_folder;  // the history, and which folder belongs to which link
   };
   explicit Batch(World);
   ~Batch();  // waits for the running item; see finish
@@ -64,12 +64,30 @@ class Batch {
  private:
   class Host;
 
+  bool may_start(const Settings&, View list);
+  bool make_batch_folder(const Settings&);
+  void go_on_after_pause(int milliseconds);
+  void next_line();
+  void begin_subfolder(View name);
+  void begin_link(View line);
+  void run_item(Worker);
+  void item_ended(const Outcome&);
+  void end_of_list();
+  void end(View how);
+  Text remarks() const;
+  void set_state(BatchState);
+
   World world_;
-  std::shared_ptr<Host> host_;
+  std::shared_ptr<Host> host_;  // what is posted is dropped once this is gone
   History history_;
   FolderBook folders_;
+  std::unique_ptr<BatchTables> tables_;
   BatchState state_ = BatchState::idle;
-  BatchRunState run_;
+  BatchRunState run_;  // never changes while an item runs
+  int known_ = 0, failed_ = 0;
+  std::vector<Text> albums_;
+  int pause_ = 0;  // number of the latest one: an older one no longer counts
+  bool item_runs_ = false;
   std::stop_source stop_;
-  std::future<void> worker_;
+  std::future<void> worker_;  // the last member: nothing that it uses goes before it
 };

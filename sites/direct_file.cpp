@@ -1,0 +1,64 @@
+// A link that is itself a picture, video or other file. It counts as a main picture without an item.
+#include "sites/sites.h"
+#include "toolkit/links.h"
+#include "toolkit/picture.h"
+
+namespace {
+
+Text file_name(View link, int number) {
+  const View place = link.substr(0, link.find('?'));
+  const std::size_t begin = place.rfind('/') + 1;
+  const Text extension = picture_extension_from_url(link.substr(begin));
+  Text name = replace(place.substr(begin), "Rohm%20", "");
+  if (place.size() < link.size()) name += extension;
+  return safe_name(name, std::to_string(number) + extension);
+}
+
+bool is_there(const Path& file) {
+  std::error_code error;
+  return std::filesystem::file_size(file, error) > 0 && !error;
+}
+
+// Files of other kinds, and pictures that nothing is asked of, stay as they came.
+bool finish_as_main_picture(const Path& file, const Settings& settings, const BatchRunState& batch) {
+  const WatermarkSettings& marks = settings.watermark;
+  const PictureFilterSettings& limits = settings.store.pictures;
+  const bool text = marks.text_on(PictureKind::main), logo = marks.picture_on(PictureKind::main);
+  if (!text && !logo && !limits.xx29) return true;
+  std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
+  if (!picture) return true;
+  const bool numbered = marks.text_middle == WatermarkSettings::Middle::line_number;
+  if (text)
+    picture->apply_text_watermark(marks, numbered ? std::to_string(batch.items_done) : batch.batch_subfolder);
+  if (limits.xx29) picture->resize_to_width(limits.nl29);
+  if (logo) picture->apply_picture_watermark(marks);
+  return write_file(file, picture->bytes());
+}
+
+}  // namespace
+
+Outcome download_direct_file_link(const ItemRun& run) {
+  const BatchRunState& batch = run.batch;
+  const Text number = "（" + batch.link_number_text + "）";
+  run.host.status(number + "正在下载，请稍等……");
+  run.host.progress(50);
+  const Settings settings = run.host.settings();
+  const Text link = replace(batch.current_link, "_.webp", "", Case::any);
+  const Path folder =
+      settings.options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
+  const Path file =
+      run.folders.claim(folder / to_path(file_name(link, batch.position_number)), http_form(link));
+  if (is_there(file)) return {.page_found = true};
+
+  const Request request{.url = link, .media = true};
+  Answer answer = run.http.send(request, run.stop, &file);
+  if (answer.try_later()) answer = run.http.send(request, run.stop, &file);
+  if (answer.ok() && finish_as_main_picture(file, settings, batch)) {
+    run.host.counter("新下载：1个文件");
+    run.host.progress(100);
+    return {.page_found = true, .new_files = 1};
+  }
+  remove_file(file);
+  run.host.status(number + "文件下载失败！");
+  return {.try_again = true, .failed = 1, .disk_full = answer.end == Answer::End::disk_full};
+}
