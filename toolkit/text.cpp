@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <charconv>
+#include <cstdint>
 #include <cstring>
-#include <unordered_set>
+#include <functional>
 
 namespace {
 
@@ -91,17 +93,22 @@ class AnyCase {
   Text folded_, mask_;
 };
 
+// Most marks are near, and there memmem would spend its time on getting ready.
+std::size_t find_bytes(View text, View what, std::size_t from) {
+  constexpr std::size_t near = 256;
+  const std::size_t at = text.substr(from, near + what.size()).find(what);
+  if (at != npos) return from + at;
+  from = std::min(from + near, text.size());
+  const void* hit = memmem(text.data() + from, text.size() - from, what.data(), what.size());
+  return hit ? static_cast<std::size_t>(static_cast<const char*>(hit) - text.data()) : npos;
+}
+
 std::size_t find_exact(View text, View what, std::size_t from) {
-  const bool check = is_trail(what[0]);
+  if (!is_trail(what[0])) return find_bytes(text, what, from);
   RisingPositions positions(from);
-  while (from < text.size()) {
-    const void* hit = memmem(text.data() + from, text.size() - from, what.data(), what.size());
-    if (!hit) return npos;
-    const auto at = static_cast<std::size_t>(static_cast<const char*>(hit) - text.data());
-    if (!check || !positions.splits(text, at)) return at;
-    from = at + 1;
-  }
-  return npos;
+  std::size_t at = find_bytes(text, what, from);
+  while (at != npos && positions.splits(text, at)) at = find_bytes(text, what, at + 1);
+  return at;
 }
 
 std::size_t find_any_case(View text, View what, std::size_t from) {
@@ -121,16 +128,6 @@ std::size_t find_any_case(View text, View what, std::size_t from) {
 
 bool has_letters(View what) {
   return std::any_of(what.begin(), what.end(), is_letter);
-}
-
-std::vector<View> line_views(View text) {
-  std::vector<View> result;
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
-    result.push_back(text.substr(0, end));
-    text.remove_prefix(text.substr(end).starts_with("\r\n") ? end + 2 : std::min(end + 1, text.size()));
-  }
-  return result;
 }
 
 View trimmed(View text) {
@@ -154,6 +151,60 @@ View trimmed(View text) {
     }
   }
 }
+
+template <typename Each>
+void for_each_line(View text, Each each) {
+  std::size_t feed = std::min(text.find('\n'), text.size());
+  for (std::size_t done = 0; done < text.size();) {
+    if (feed < done) feed = std::min(text.find('\n', done), text.size());
+    const std::size_t end = std::min(text.substr(0, feed).find('\r', done), feed);
+    each(text.substr(done, end - done));
+    done = end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
+  }
+}
+
+std::size_t count_lines(View text) {
+  std::size_t count = 1;
+  for (std::size_t i = 1; i < text.size(); ++i)
+    count += (text[i - 1] == '\n') | ((text[i - 1] == '\r') & (text[i] != '\n'));
+  return count;
+}
+
+// Different lines, and a flat table of where each begins: with a million of them, memory is what takes the
+// time.
+class DifferentLines {
+ public:
+  explicit DifferentLines(View text) : places_(std::bit_ceil(count_lines(text) * 2)) {
+    text_.reserve(text.size() + 2);
+  }
+
+  void add(View line) {
+    const std::uint64_t hash = std::hash<View>{}(line), mark = hash >> 40;
+    std::size_t at = hash & (places_.size() - 1);
+    for (; places_[at].next != 0; at = (at + 1) & (places_.size() - 1))
+      if (places_[at].mark == mark && begins_at(places_[at].next - 1, line)) return;
+    places_[at] = {mark, text_.size() + 1};
+    text_.append(line).append("\r\n");
+  }
+
+  Text take() {
+    if (!text_.empty()) text_.resize(text_.size() - 2);
+    const View kept = trimmed(text_);
+    return kept.size() == text_.size() ? std::move(text_) : Text(kept);
+  }
+
+ private:
+  struct Place {
+    std::uint64_t mark : 24 = 0, next : 40 = 0;  // next: behind the first byte; 0 = free
+  };
+
+  bool begins_at(std::size_t at, View line) const {
+    return View(text_).substr(at).starts_with(line) && text_[at + line.size()] == '\r';
+  }
+
+  Text text_;
+  std::vector<Place> places_;
+};
 
 // Markers may carry a quote as this word.
 Text marker_with_quotes(View marker) {
@@ -227,8 +278,9 @@ std::vector<Text> split(View text, View separator) {
 }
 
 std::vector<Text> lines(View text) {
-  const std::vector<View> views = line_views(text);
-  return {views.begin(), views.end()};
+  std::vector<Text> result;
+  for_each_line(text, [&](View line) { result.emplace_back(line); });
+  return result;
 }
 
 Text trim(View text) {
@@ -299,16 +351,11 @@ std::vector<Text> entries(View block, View marker, View end) {
 }
 
 Text remove_duplicate_lines(View text) {
-  const std::vector<View> all = line_views(text);
-  std::unordered_set<View> seen(all.size());
-  Text result;
-  result.reserve(text.size());
-  for (View line : all) {
-    if (line.empty() || !seen.insert(line).second) continue;
-    if (!result.empty()) result += "\r\n";
-    result += line;
-  }
-  return trim(result);
+  DifferentLines different(text);
+  for_each_line(text, [&](View line) {
+    if (!line.empty()) different.add(line);
+  });
+  return different.take();
 }
 
 double number(View text) {
