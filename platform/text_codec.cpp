@@ -98,7 +98,12 @@ void append_utf8(Bytes& out, char32_t code) {
   if (code < 0x800) {
     out += static_cast<char>(0xC0 | code >> 6);
   } else {
-    out += static_cast<char>(0xE0 | code >> 12);
+    if (code < 0x10000) {
+      out += static_cast<char>(0xE0 | code >> 12);
+    } else {
+      out += static_cast<char>(0xF0 | code >> 18);
+      out += static_cast<char>(0x80 | (code >> 12 & 0x3F));
+    }
     out += static_cast<char>(0x80 | (code >> 6 & 0x3F));
   }
   out += static_cast<char>(0x80 | (code & 0x3F));
@@ -171,6 +176,40 @@ Text utf16_to_gbk(std::u16string_view text) {
       append_gbk(out, unit);
     }
     if (pair) ++i;
+  }
+  return out;
+}
+
+Bytes utf16_to_utf8(std::u16string_view text) {
+  Bytes out;
+  out.reserve(text.size() * 2);
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char32_t unit = text[i];
+    const bool pair =
+        unit >= 0xD800 && unit < 0xDC00 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
+    if (unit < 0x80) {
+      out += static_cast<char>(unit);
+    } else if (pair) {
+      append_utf8(out, 0x10000 + ((unit & 0x3FF) << 10 | (text[++i] & 0x3FF)));
+    } else {
+      append_utf8(out, unit >= 0xD800 && unit < 0xE000 ? Character{}.code : unit);
+    }
+  }
+  return out;
+}
+
+std::u16string utf8_to_utf16(View bytes) {
+  std::u16string out;
+  out.reserve(bytes.size());
+  while (!bytes.empty()) {
+    const Character c = byte(bytes[0]) < 0x80 ? Character{byte(bytes[0]), 1, true} : read_utf8(bytes);
+    if (c.valid && c.code >= 0x10000) {
+      out += static_cast<char16_t>(0xD7C0 + (c.code >> 10));
+      out += static_cast<char16_t>(0xDC00 | (c.code & 0x3FF));
+    } else {
+      out += static_cast<char16_t>(c.valid ? c.code : Character{}.code);
+    }
+    bytes.remove_prefix(c.length);
   }
   return out;
 }

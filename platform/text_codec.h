@@ -12,6 +12,8 @@ Bytes gbk_to_utf8(View text);
 Text utf8_to_gbk(View bytes);  // characters outside GBK become "?"
 std::u16string gbk_to_utf16(View text);
 Text utf16_to_gbk(std::u16string_view text);
+Bytes utf16_to_utf8(std::u16string_view text);  // these two lose no character
+std::u16string utf8_to_utf16(View bytes);
 bool is_utf8(View bytes);
 // Bytes of any encoding that the C library knows; nullopt when it doesn't know the name.
 std::optional<Text> decode_charset(View bytes, View charset);

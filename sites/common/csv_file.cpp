@@ -1,0 +1,142 @@
+#include "sites/common/csv_file.h"
+
+#include <algorithm>
+
+#include "toolkit/text.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+constexpr std::size_t header_lines = 3, names_line = 1;
+constexpr View utf8_mark = "\xEF\xBB\xBF";
+
+std::size_t line_end_length(View text) {
+  if (text.starts_with("\r\n")) return 2;
+  return text.starts_with('\r') || text.starts_with('\n') ? 1 : 0;
+}
+
+// Up to the closing quote, which is where nothing but a separator or a line end follows.
+std::optional<CsvValue> take_quoted(View& text) {
+  CsvValue value{.quoted = true};
+  text.remove_prefix(1);
+  while (true) {
+    const std::size_t quote = text.find('"');
+    if (quote == npos) return std::nullopt;
+    value.text += text.substr(0, quote);
+    text.remove_prefix(quote + 1);
+    if (!text.starts_with('"')) return value;
+    value.text += '"';
+    text.remove_prefix(1);
+  }
+}
+
+CsvValue take_bare(View& text, char separator) {
+  const char ends[] = {separator, '\r', '\n'};
+  const View value = text.substr(0, text.find_first_of(View(ends, sizeof ends)));
+  text.remove_prefix(value.size());
+  return {.text = Bytes(value)};
+}
+
+Bytes take_line_end(View& text) {
+  const Bytes end(text.substr(0, line_end_length(text)));
+  text.remove_prefix(end.size());
+  return end;
+}
+
+std::optional<CsvRecord> take_sound_record(View& text, char separator) {
+  CsvRecord record;
+  while (true) {
+    std::optional<CsvValue> value = text.starts_with('"') ? take_quoted(text) : take_bare(text, separator);
+    if (!value) return std::nullopt;
+    record.values.push_back(std::move(*value));
+    if (text.empty() || line_end_length(text) > 0) break;
+    if (text[0] != separator) return std::nullopt;
+    text.remove_prefix(1);
+  }
+  record.line_end = take_line_end(text);
+  return record;
+}
+
+Bytes from_utf16(View bytes) {
+  std::u16string units(bytes.size() / 2, u'\0');
+  for (std::size_t i = 0; i < units.size(); ++i)
+    units[i] = static_cast<char16_t>(static_cast<unsigned char>(bytes[2 * i]) |
+                                     static_cast<unsigned char>(bytes[2 * i + 1]) << 8);
+  return utf16_to_utf8(units);
+}
+
+Bytes to_utf16(View utf8) {
+  Bytes bytes;
+  for (const char16_t unit : utf8_to_utf16(utf8)) {
+    bytes += static_cast<char>(unit & 0xFF);
+    bytes += static_cast<char>(unit >> 8);
+  }
+  return bytes;
+}
+
+char separator_of(View text) {
+  const View names = text.substr(std::min(text.find('\n'), text.size()));
+  return names.substr(0, names.find('\n', 1)).find('\t') == npos ? ',' : '\t';
+}
+
+}  // namespace
+
+CsvRecord take_record(View& text, char separator) {
+  View rest = text;
+  if (std::optional<CsvRecord> record = take_sound_record(rest, separator)) {
+    text = rest;
+    return std::move(*record);
+  }
+  const View line = text.substr(0, text.find_first_of("\r\n"));
+  text.remove_prefix(line.size());
+  return {.values = {{.text = Bytes(line)}}, .line_end = take_line_end(text)};
+}
+
+void append_record(Bytes& text, const CsvRecord& record, char separator) {
+  for (std::size_t i = 0; i < record.values.size(); ++i) {
+    const auto& [value, quoted] = record.values[i];
+    if (i > 0) text += separator;
+    text += quoted ? "\"" + replace(value, "\"", "\"\"") + "\"" : value;
+  }
+  text += record.line_end;
+}
+
+std::optional<std::size_t> CsvFile::column(View name) const {
+  if (records.size() <= names_line) return std::nullopt;
+  const std::vector<CsvValue>& names = records[names_line].values;
+  const auto at = std::find_if(names.begin(), names.end(), [&](const CsvValue& v) { return v.text == name; });
+  if (at == names.end()) return std::nullopt;
+  return static_cast<std::size_t>(at - names.begin());
+}
+
+bool CsvFile::is_item(std::size_t record) const {
+  return record >= header_lines && records[record].values.size() == records[names_line].values.size();
+}
+
+Bytes CsvFile::bytes() const {
+  Bytes text(byte_order_mark ? utf8_mark : View{});
+  for (const CsvRecord& record : records) append_record(text, record, separator);
+  if (encoding == Encoding::utf16) return to_utf16(text);
+  return encoding == Encoding::gbk ? utf8_to_gbk(text) : text;
+}
+
+CsvFile read_csv_file(View bytes) {
+  CsvFile file;
+  Bytes text;
+  if (bytes.starts_with("\xFF\xFE") || bytes.find('\0') != npos) {
+    file.encoding = CsvFile::Encoding::utf16;
+    text = from_utf16(bytes);
+  } else if (is_utf8(bytes)) {
+    file.encoding = CsvFile::Encoding::utf8;
+    text = bytes;
+  } else {
+    text = gbk_to_utf8(bytes);
+  }
+
+  View rest = text;
+  file.byte_order_mark = rest.starts_with(utf8_mark);
+  if (file.byte_order_mark) rest.remove_prefix(utf8_mark.size());
+  file.separator = separator_of(rest);
+  while (!rest.empty()) file.records.push_back(take_record(rest, file.separator));
+  return file;
+}

@@ -1,0 +1,97 @@
+#include "sites/common/csv_package.h"
+
+#include "toolkit/digest.h"
+
+namespace {
+
+constexpr View line_end = "\r\n";
+constexpr View common_values =
+    R"("",0,0,0,"","",1,0,"0",1000,7,2,0.1,0,0.1,0,0,1,1,"","","",0,0,"","200","",0,"","","","","","","",0,)"
+    R"(0,0,2,,1,20,248,"",,0,-1,,2,,,1,,"",,;,1,"","")";
+
+// A row has no line breaks and tabs. Inside an HTML tag they part two words, so a blank takes their place.
+Text on_one_line(View text) {
+  Text line;
+  bool in_tag = false;
+  for (const char c : text) {
+    if (c == '<' || c == '>') in_tag = c == '<';
+    const bool breaks = c == '\r' || c == '\n' || c == '\t';
+    if (!breaks) line += c;
+    if (breaks && in_tag && !line.ends_with(' ')) line += ' ';
+  }
+  return line;
+}
+
+// An importing tool reads a doubled quote as one, and trips over two of them in a row.
+Text without_empty_attributes(View html) {
+  return replace(html, "=\"\"", "=\" \"");
+}
+
+bool is_row_of(View item_id, const CsvRecord& record) {
+  constexpr std::size_t column = PackageColumn("outer_id").index;
+  return !item_id.empty() && record.values.size() > column && record.values[column].text == item_id;
+}
+
+}  // namespace
+
+PackageRow::PackageRow() {
+  View values = common_values;
+  values_ = take_record(values, ',').values;
+}
+
+Text PackageRow::line() const {
+  CsvRecord row{.values = values_};
+  for (CsvValue& value : row.values) {
+    value.quoted = value.quoted || value.text.find_first_of(",\"\r\n") != View::npos;
+    value.text = on_one_line(value.text);
+  }
+  for (std::size_t i = 0; i < row.values.size(); ++i) {
+    Text& text = row.values[i].text;
+    if (i == PackageColumn("description").index) {
+      text = without_empty_attributes(text);
+    } else {
+      text = replace(text, "\"", i == PackageColumn("title").index ? ")" : "‘");
+    }
+  }
+  Text line;
+  append_record(line, row, ',');
+  return line;
+}
+
+Text apply_price_arithmetic(double price, View operation, double operand) {
+  constexpr double smallest = 0.0000001;
+  double changed = price;
+  if (operation == "加") changed = price + operand;
+  if (operation == "减") changed = price - operand;
+  if (operation == "乘") changed = price * operand;
+  if (operation == "除" && price > smallest && operand > smallest) changed = price / operand;
+  const Text text = number_text(changed);
+  return number(text) > 0 ? text : number_text(price);
+}
+
+Text package_picture_name(View url) {
+  return md5_hex(url.substr(url.rfind('/') + 1));
+}
+
+Path package_picture_folder(const Path& file) {
+  return file.parent_path() / file.stem();
+}
+
+bool write_package(const Path& file, const PackageRow& row) {
+  return write_file(file, Text(package_header).append(line_end).append(row.line()));
+}
+
+bool add_to_package(const Path& file, const PackageRow& row) {
+  const std::optional<Bytes> before = read_file(file);
+  if (!before && std::filesystem::exists(file)) return false;  // rows that can't be read are not lost
+  NewFile package(file);
+  bool written = package.write(Text(package_header).append(line_end).append(row.line()).append(line_end));
+  View rest = before ? View(*before) : View{};
+  for (int header = 0; header < 3; ++header) take_record(rest, ',');
+  while (!rest.empty() && written) {
+    const View from = rest;
+    if (!is_row_of(row["outer_id"].text, take_record(rest, ',')))
+      written = package.write(from.substr(0, from.size() - rest.size()));
+  }
+  return written && package.finish();
+}

@@ -1,0 +1,103 @@
+#include "sites/common/csv_package.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+PackageRow item(View id, View title) {
+  PackageRow row;
+  row["title"].text = title;
+  row["outer_id"].text = id;
+  return row;
+}
+
+Text value(const CsvFile& file, std::size_t item, View column) {
+  return utf8_to_gbk(file.records.at(item + 3).values.at(file.column(column).value()).text);
+}
+
+TEST(CsvPackage, AnIndependentFileHoldsOneRowToTheByte) {
+  const TemporaryFolder folder;
+  PackageRow row = item("12", "鞋 \"A\"");
+  row["cid"].text = "124750015";
+  row["seller_cids"] = {"77", true};
+  row["price"].text = "13.31";
+  row["description"].text = "<img\r\n\tsrc=\"a.jpg\" alt=\"\">\r\n<br>";
+  row["user_name"].text = "a,b";
+  row["subtitle"].text = "5\" 屏";
+  ASSERT_TRUE(write_package(folder / "a.csv", row));
+  const Text line =
+      R"row("鞋 )A)",124750015,"77",0,"","",1,13.31,"0",1000,7,2,0.1,0,0.1,0,0,1,1,"",)row"
+      R"row("<img src=""a.jpg"" alt="" ""><br>","",0,0,"","200","",0,"","","","","","12","",0,)row"
+      R"row(0,0,2,"a,b",1,20,248,"",,0,-1,,2,,,1,,"",,;,1,"5‘ 屏","")row";
+  EXPECT_EQ(read_file(folder / "a.csv"), Text(package_header) + "\r\n" + line);
+}
+
+TEST(CsvPackage, NoValueBreaksARow) {
+  const TemporaryFolder folder;
+  const Path one = folder / "one.csv", all = folder / "all.csv";
+  const Text hostile[] = {"\"", "a\",\"b", "\",\r\n\"", "\r\n", "\"\"\"", "a=\"\">", "鞋,‘‘|||", "乗\",1"};
+  for (const Text& text : hostile) {
+    PackageRow row;
+    PackageColumn column("title");
+    for (column.index = 0; column.index < 59; ++column.index) row[column].text = text;
+    ASSERT_TRUE(write_package(one, row) && add_to_package(all, row));
+    for (const Path& path : {one, all}) {
+      const CsvFile file = read_csv_file(read_file(path).value());
+      ASSERT_TRUE(file.is_item(3)) << gbk_to_utf8(text);
+      for (int line : {1, 2, 3}) EXPECT_EQ(file.records[line].values.size(), 59u);
+      EXPECT_EQ(value(file, 0, "description"), replace(replace(text, "\r\n", ""), "=\"\"", "=\" \""));
+    }
+  }
+}
+
+TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
+  const TemporaryFolder folder;
+  const Path file = folder / "all.csv";
+  for (const char* id : {"1", "2", "3"}) ASSERT_TRUE(add_to_package(file, item(id, "old")));
+  ASSERT_TRUE(add_to_package(file, item("1", "new")));
+  const Text row = "\r\n" + item("1", "new").line() + "\r\n" + item("3", "old").line() + "\r\n" +
+                   item("2", "old").line() + "\r\n";
+  EXPECT_EQ(read_file(file), Text(package_header) + row);
+}
+
+TEST(CsvPackage, PricesFollowTheRule) {
+  struct {
+    double price;
+    Text operation;
+    double operand;
+    Text result;
+  } const cases[] = {
+      {10, "加", 2.5, "12.5"},    {10, "减", 2, "8"},   {12.1, "乘", 1.1, "13.31"},
+      {8.8, "乘", 1.1, "9.68"},   {10, "除", 4, "2.5"}, {10, "除", 0, "10"},
+      {10, "+", 5, "10"},         {10, "乘", 0, "10"},  {10, "减", 10, "10"},
+      {0.01, "除", 1000, "0.01"}, {0, "加", 5, "5"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(apply_price_arithmetic(c.price, c.operation, c.operand), c.result)
+        << c.price << gbk_to_utf8(c.operation) << c.operand;
+}
+
+TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
+  const Bytes text =
+      "version 1.00\r\ntitle\tnum\tdescription\r\n宝贝名称\t宝贝数量\t宝贝描述\r\n"
+      "\"鞋 \"\"A\"\"\"\t5\" \t\"<p>\r\n\t</p>\"\n\"open\t1\t\r\n\"b\"\t2\t\"\"";
+  const Bytes utf8 = replace(gbk_to_utf8(text), "open", "open \xF0\x9F\x98\x80");
+  Bytes utf16 = "\xFF\xFE";
+  for (const char16_t unit : utf8_to_utf16(utf8))
+    utf16.append({static_cast<char>(unit), static_cast<char>(unit >> 8)});
+
+  for (const Bytes& bytes :
+       {text, replace(text, "\t", ","), utf8, "\xEF\xBB\xBF" + utf8, utf16, utf16.substr(2)}) {
+    const CsvFile file = read_csv_file(bytes);
+    EXPECT_EQ(file.bytes(), bytes);
+    ASSERT_EQ(file.records.size(), 6u);
+    EXPECT_EQ(value(file, 0, "title"), "鞋 \"A\"");
+    EXPECT_EQ(value(file, 0, "num"), "5\" ");
+    EXPECT_FALSE(file.is_item(4));  // its quote stays open
+    EXPECT_EQ(value(file, 2, "num"), "2");
+  }
+}
+
+}  // namespace
