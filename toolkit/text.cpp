@@ -211,14 +211,6 @@ Text marker_with_quotes(View marker) {
   return replace(marker, "#引号", "\"");
 }
 
-View between(View text, View begin, View end, Case letters) {
-  std::size_t from = find(text, begin, 0, letters);
-  if (from == npos) return {};
-  from += begin.size();
-  const std::size_t to = find(text, end, from, letters);
-  return to == npos ? View{} : text.substr(from, to - from);
-}
-
 }  // namespace
 
 std::size_t Find::operator()(View text, View what, std::size_t from, Case letters) const {
@@ -293,7 +285,12 @@ Text shorten(View text, std::size_t most_bytes) {
 }
 
 Text text_between_markers(View text, View begin, View end) {
-  return Text(between(text, marker_with_quotes(begin), marker_with_quotes(end), Case::any));
+  const Text first = marker_with_quotes(begin);
+  std::size_t from = find(text, first, 0, Case::any);
+  if (from == npos) return {};
+  from += first.size();
+  const std::size_t to = find(text, marker_with_quotes(end), from, Case::any);
+  return to == npos ? Text{} : Text(text.substr(from, to - from));
 }
 
 Text find_text_from_end(View text, View end, View begin) {
