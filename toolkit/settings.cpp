@@ -111,11 +111,18 @@ void keep_limits_positive(PictureFilterSettings& pictures) {
 }
 }  // namespace
 
+void keep_usable(SettingsStore& store) {
+  keep_names_usable(store.naming);
+  keep_limits_positive(store.pictures);
+  CommentSettings& comments = store.comments;
+  comments.评论开始页 = std::max(comments.评论开始页, 1);
+  comments.评论结束页 = std::max(comments.评论结束页, comments.评论开始页);
+}
+
 SettingsStore load_settings(const SettingsFile& file, const Path& exclude_words_file) {
   SettingsStore store;
   each_setting(store, [&](View key, auto& value) { read_value(file, key, value); });
-  keep_names_usable(store.naming);
-  keep_limits_positive(store.pictures);
+  keep_usable(store);
   store.batch.old_aliexpress_mode = file.read("速卖通", "下载模式", "a") == "a";
   store.exclude_words = read_file(exclude_words_file).value_or(Bytes{});
   return store;

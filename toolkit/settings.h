@@ -134,6 +134,8 @@ void each_setting(Store& s, Visit&& visit) {
   visit("是否显示SKU", c.是否显示SKU), visit("是否显示买家", c.是否显示买家);
 }
 
+// Names, limits and page numbers that nothing could be done with take their defaults.
+void keep_usable(SettingsStore&);
 SettingsStore load_settings(const SettingsFile&, const Path& exclude_words_file);
 void store_settings(const SettingsStore&, SettingsFile&);  // in memory; the caller saves
 Options load_options(const SettingsFile&);

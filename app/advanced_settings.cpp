@@ -1,0 +1,200 @@
+#include "app/advanced_settings.h"
+
+#include <QScreen>
+
+#include "app/messages.h"
+#include "platform/gui/text.h"
+#include "toolkit/names.h"
+#include "ui_advanced_settings.h"
+
+namespace {
+constexpr std::size_t longest_affix = 12;  // bytes: six Chinese characters
+
+// What a box in front of a text holds: nothing while the box is not ticked.
+Text affix(const QAbstractButton* box, const QLineEdit* text) {
+  return box->isChecked() ? shorten(strip_file_name_characters(from_qstring(text->text())), longest_affix)
+                          : Text();
+}
+}  // namespace
+
+AdvancedSettings::AdvancedSettings(QWidget* parent, SettingsStore& store)
+    : QDialog(parent), store_(store), form_(std::make_unique<Ui::AdvancedSettingsForm>()) {
+  form_->setupUi(this);
+  resize(size().boundedTo(screen()->availableSize()));
+  load();
+  connect_folder_title();
+  connect_picture_title();
+  for (const Limit& limit : limits()) {
+    limit.number->setEnabled(limit.box->isChecked());
+    connect(limit.box, &QAbstractButton::toggled, limit.number, &QWidget::setEnabled);
+  }
+  const auto keep_kinds_whole = [this] {
+    if (form_->单选框10->isChecked()) form_->选择框19->setChecked(true);
+  };
+  connect(form_->单选框10, &QAbstractButton::toggled, this, keep_kinds_whole);
+  connect(form_->选择框19, &QAbstractButton::toggled, this, keep_kinds_whole);
+  connect(form_->超级按钮1, &QPushButton::clicked, this, &AdvancedSettings::history_asked);
+  connect(form_->按钮1, &QPushButton::clicked, this, &AdvancedSettings::save);
+}
+
+AdvancedSettings::~AdvancedSettings() = default;
+
+std::vector<std::pair<QAbstractButton*, bool*>> AdvancedSettings::boxes() {
+  auto& [naming, pictures, records, batch, comments, words] = store_;
+  return {{form_->选择框8, &records.xx8},      {form_->选择框9, &records.xx9},
+          {form_->选择框10, &records.xx10},    {form_->选择框11, &records.xx11},
+          {form_->选择框12, &batch.xx12},      {form_->选择框13, &batch.xx13},
+          {form_->选择框14, &records.xx14},    {form_->选择框15, &batch.xx15},
+          {form_->选择框16, &pictures.xx16},   {form_->选择框17, &records.xx17},
+          {form_->选择框18, &pictures.xx18},   {form_->选择框19, &naming.xx19},
+          {form_->选择框20, &naming.位置编号}, {form_->选择框21, &records.xx21},
+          {form_->选择框22, &batch.xx22},      {form_->选择框23, &records.xx23},
+          {form_->选择框24, &records.xx24},    {form_->选择框25, &naming.xx25},
+          {form_->选择框27, &batch.xx27},      {form_->选择框28, &naming.xx28},
+          {form_->选择框32, &pictures.xx32},   {form_->选择框33, &pictures.xx33},
+          {form_->选择框36, &batch.xx36},      {form_->选择框37, &batch.xx37},
+          {form_->选择框38, &batch.xx38},      {form_->选择框41, &naming.xx41},
+          {form_->单选框1, &batch.dd1},        {form_->单选框2, &batch.dd2},
+          {form_->单选框10, &batch.dd10},      {form_->单选框3, &batch.dd3},
+          {form_->单选框4, &batch.dd4},        {form_->单选框5, &batch.dd5},
+          {form_->单选框6, &naming.tt1a},      {form_->单选框7, &naming.tt1b},
+          {form_->单选框8, &naming.tt1c},      {form_->单选框9, &naming.tt1d}};
+}
+
+std::vector<AdvancedSettings::Limit> AdvancedSettings::limits() {
+  PictureFilterSettings& pictures = store_.pictures;
+  return {{form_->选择框26, form_->编辑框8, &pictures.xx26, &pictures.nl26},
+          {form_->选择框29, form_->编辑框11, &pictures.xx29, &pictures.nl29},
+          {form_->选择框30, form_->编辑框12, &pictures.xx30, &pictures.nl30},
+          {form_->选择框31, form_->编辑框13, &pictures.xx31, &pictures.nl31},
+          {form_->选择框34, form_->编辑框14, &pictures.xx34, &pictures.nl34},
+          {form_->选择框35, form_->编辑框15, &pictures.xx35, &pictures.nl35}};
+}
+
+std::vector<std::pair<QSpinBox*, int*>> AdvancedSettings::numbers() {
+  return {{form_->编辑框16, &store_.comments.评论开始页},
+          {form_->编辑框17, &store_.comments.评论结束页},
+          {form_->编辑框18, &store_.naming.tt3},
+          {form_->编辑框19, &store_.naming.tt5}};
+}
+
+std::vector<std::pair<QLineEdit*, Text*>> AdvancedSettings::names() {
+  FolderNamingSettings& naming = store_.naming;
+  return {{form_->编辑框4, &naming.主图标题},   {form_->编辑框5, &naming.属性图标题},
+          {form_->编辑框6, &naming.细节图标题}, {form_->编辑框7, &naming.其他图标题},
+          {form_->编辑框9, &naming.评论图标题}, {form_->编辑框10, &naming.手机图标题}};
+}
+
+std::vector<QAbstractButton*> AdvancedSettings::title_parts() {
+  return {form_->选择框3, form_->选择框4, form_->选择框5, form_->选择框6, form_->选择框7, form_->选择框39};
+}
+
+void AdvancedSettings::load() {
+  const FolderNamingSettings& naming = store_.naming;
+  form_->单选框1->setChecked(true), form_->单选框3->setChecked(true), form_->单选框11->setChecked(true);
+  for (const auto& [box, on] : boxes())
+    if (*on || !qobject_cast<QRadioButton*>(box)) box->setChecked(*on);
+  for (const Limit& limit : limits()) limit.box->setChecked(*limit.on), limit.number->setValue(*limit.value);
+  for (const auto& [box, value] : numbers()) box->setValue(*value);
+  for (const auto& [box, name] : names()) box->setText(to_qstring(*name));
+
+  template_ = to_qstring(naming.文件夹标题);
+  if (template_.isEmpty() && !naming.位置编号) template_ = QStringLiteral("商品ID或日期_Kolvane");
+  for (QAbstractButton* part : title_parts()) part->setChecked(template_.contains(part->text()));
+  form_->选择框1->setChecked(!naming.文件夹标题前.empty());
+  form_->编辑框2->setText(to_qstring(naming.文件夹标题前));
+  form_->选择框2->setChecked(!naming.文件夹标题后.empty());
+  form_->编辑框3->setText(to_qstring(naming.文件夹标题后));
+  form_->组合框2->setCurrentIndex(naming.tt2 == "a" ? 0 : 1);
+  form_->组合框1->setCurrentIndex(naming.tt4 == "a" ? 0 : 1);
+  form_->选择框40->setChecked(naming.tt6 == "a");
+}
+
+void AdvancedSettings::connect_folder_title() {
+  const auto preview = [this] { preview_folder_title_template(); };
+  for (QAbstractButton* part : title_parts())
+    connect(part, &QAbstractButton::toggled, this, [this, part] { toggle_folder_title_part(part); });
+  connect(form_->标签2, &QPushButton::clicked, this, &AdvancedSettings::append_folder_title_separator);
+  for (QAbstractButton* box : {form_->选择框1, form_->选择框2, form_->选择框20})
+    connect(box, &QAbstractButton::toggled, this, preview);
+  for (QLineEdit* text : {form_->编辑框2, form_->编辑框3}) {
+    connect(text, &QLineEdit::textChanged, this, preview);
+    connect(text, &QLineEdit::editingFinished, text, [text] {
+      text->setText(
+          to_qstring(shorten(strip_file_name_characters(from_qstring(text->text())), longest_affix)));
+    });
+  }
+  preview_folder_title_template();
+}
+
+void AdvancedSettings::connect_picture_title() {
+  const auto preview = [this] { preview_picture_title_style(); };
+  for (QAbstractButton* style :
+       {form_->单选框6, form_->单选框7, form_->单选框8, form_->单选框9, form_->单选框11})
+    connect(style, &QAbstractButton::clicked, this, preview);
+  for (QComboBox* choice : {form_->组合框1, form_->组合框2})
+    connect(choice, &QComboBox::currentIndexChanged, this, preview);
+  for (QSpinBox* number : {form_->编辑框18, form_->编辑框19})
+    connect(number, &QSpinBox::valueChanged, this, preview);
+  connect(form_->选择框25, &QAbstractButton::clicked, this, [this](bool on) {
+    (on ? form_->单选框8 : form_->单选框9)->setChecked(true);
+    preview_picture_title_style();
+  });
+  preview_picture_title_style();
+}
+
+void AdvancedSettings::toggle_folder_title_part(const QAbstractButton* part) {
+  const QString caption = part->text();
+  if (!part->isChecked())
+    template_.remove(caption + u'_').remove(caption);
+  else if (!template_.contains(caption))
+    template_ += caption;
+  preview_folder_title_template();
+}
+
+void AdvancedSettings::append_folder_title_separator() {
+  if (!template_.isEmpty() && !template_.endsWith(u'_')) template_ += u'_';
+  preview_folder_title_template();
+}
+
+void AdvancedSettings::preview_folder_title_template() {
+  form_->编辑框2->setEnabled(form_->选择框1->isChecked());
+  form_->编辑框3->setEnabled(form_->选择框2->isChecked());
+  form_->标签10->setText((form_->选择框20->isChecked() ? QStringLiteral("位置编号_") : QString()) +
+                         to_qstring(affix(form_->选择框1, form_->编辑框2)) + template_ +
+                         to_qstring(affix(form_->选择框2, form_->编辑框3)));
+}
+
+void AdvancedSettings::preview_picture_title_style() {
+  form_->选择框25->setChecked(form_->单选框8->isChecked());
+  QString style;
+  for (const QAbstractButton* choice : {form_->单选框6, form_->单选框7, form_->单选框8, form_->单选框9})
+    if (choice->isChecked()) style = choice->text();
+  const int step = form_->组合框1->currentIndex() == 0 ? form_->编辑框19->value() : -form_->编辑框19->value();
+  QStringList examples;
+  for (int i = 0; i < 3; ++i) {
+    const QString number = QString::number(form_->编辑框18->value() + i * step);
+    const bool left = form_->组合框2->currentIndex() == 0;
+    examples += style.isEmpty() ? number : left ? number + u'_' + style : style + u'_' + number;
+  }
+  form_->标签11->setText(examples.join(u'、') + QStringLiteral(" ……"));
+}
+
+void AdvancedSettings::save() {
+  for (const auto& [box, on] : boxes()) *on = box->isChecked();
+  for (const Limit& limit : limits())
+    if ((*limit.on = limit.box->isChecked())) *limit.value = limit.number->value();
+  for (const auto& [box, value] : numbers()) *value = box->value();
+  for (const auto& [box, name] : names()) *name = from_qstring(box->text());
+
+  FolderNamingSettings& naming = store_.naming;
+  naming.文件夹标题 = from_qstring(template_);
+  naming.文件夹标题前 = affix(form_->选择框1, form_->编辑框2);
+  naming.文件夹标题后 = affix(form_->选择框2, form_->编辑框3);
+  naming.tt2 = form_->组合框2->currentIndex() == 0 ? "a" : "b";
+  naming.tt4 = form_->组合框1->currentIndex() == 0 ? "a" : "b";
+  naming.tt6 = form_->选择框40->isChecked() ? "a" : "b";
+  store_.batch.xx39 = form_->选择框39->isChecked();
+  keep_usable(store_);
+  tell(this, QStringLiteral("恭喜您："), QStringLiteral("保存设置成功！"), [this] { accept(); });
+}

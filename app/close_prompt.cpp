@@ -1,0 +1,24 @@
+#include "app/close_prompt.h"
+
+#include "ui_close_prompt.h"
+
+ClosePrompt::ClosePrompt(QWidget* parent, View remembered, bool batch_runs)
+    : QDialog(parent), form_(std::make_unique<Ui::ClosePromptForm>()) {
+  form_->setupUi(this);
+  const bool wait = remembered.empty() ? batch_runs : remembered == "a";
+  (wait ? form_->单选框1 : form_->单选框2)->setChecked(true);
+  form_->选择框1->setChecked(!remembered.empty());
+  connect(form_->按钮1, &QPushButton::clicked, this, &QDialog::accept);
+  connect(form_->按钮2, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+ClosePrompt::~ClosePrompt() = default;
+
+bool ClosePrompt::wait_for_batch() const {
+  return form_->单选框1->isChecked();
+}
+
+Text ClosePrompt::remembered() const {
+  if (!form_->选择框1->isChecked()) return {};
+  return wait_for_batch() ? "a" : "b";
+}

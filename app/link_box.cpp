@@ -1,0 +1,117 @@
+#include "app/link_box.h"
+
+#include <QMimeData>
+#include <QTextBlock>
+#include <QUrl>
+#include <algorithm>
+
+#include "app/batch/link_list.h"
+#include "platform/gui/text.h"
+
+namespace {
+QString address_without_rare_letters(const QString& line) {
+  QString plain;
+  for (const char32_t letter : line.toUcs4()) {
+    const QString one = QString::fromUcs4(&letter, 1);
+    const bool rare = letter != U'?' && from_qstring(one) == "?";
+    plain += rare ? QString::fromLatin1(QUrl::toPercentEncoding(one)) : one;
+  }
+  return plain;
+}
+
+QList<QUrl> local_files(const QMimeData* data) {
+  QList<QUrl> files = data->urls();
+  files.removeIf([](const QUrl& url) { return !url.isLocalFile(); });
+  return files;
+}
+}  // namespace
+
+Text list_from_qstring(const QString& list) {
+  const Text text = from_qstring(list);
+  if (to_qstring(text) == list) return text;
+  QStringList lines = list.split(u'\n');
+  for (QString& line : lines)
+    if (line.contains(QStringLiteral("://"))) line = address_without_rare_letters(line);
+  return from_qstring(lines.join(u'\n'));
+}
+
+Text LinkBox::list() const {
+  return list_from_qstring(toPlainText());
+}
+
+// Only what differs is replaced, so that the caret and the view stay where they are.
+void LinkBox::set_list(View list) {
+  const QString before = toPlainText();
+  const QString after = to_qstring(list).replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
+  if (before == after) return;
+  const auto shorter = std::min(before.size(), after.size());
+  const auto begin =
+      std::mismatch(before.begin(), before.begin() + shorter, after.begin()).first - before.begin();
+  const auto rest = shorter - begin;
+  const auto end =
+      std::mismatch(before.rbegin(), before.rbegin() + rest, after.rbegin()).first - before.rbegin();
+  QTextCursor edit(document());
+  edit.setPosition(static_cast<int>(begin));
+  edit.setPosition(static_cast<int>(before.size() - end), QTextCursor::KeepAnchor);
+  edit.insertText(after.mid(begin, after.size() - end - begin));
+}
+
+void LinkBox::add_links(const std::vector<Text>& links) {
+  const Text list = this->list();
+  const Text missing = missing_links(list, links);
+  if (!missing.empty()) set_list(list + missing);
+}
+
+void LinkBox::remove_link(View link) {
+  const std::optional<int> line = line_of(list(), link);
+  if (!line) return;
+  QTextCursor edit(document()->findBlockByNumber(*line));
+  edit.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+  const bool last = !edit.block().next().isValid();
+  edit.beginEditBlock();
+  edit.removeSelectedText();
+  last ? edit.deletePreviousChar() : edit.deleteChar();
+  edit.endEditBlock();
+}
+
+void LinkBox::focusOutEvent(QFocusEvent* event) {
+  QPlainTextEdit::focusOutEvent(event);
+  const bool stays =
+      event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason;
+  if (!stays) emit left();
+}
+
+void LinkBox::mouseDoubleClickEvent(QMouseEvent* event) {
+  QPlainTextEdit::mouseDoubleClickEvent(event);
+  emit double_clicked();
+}
+
+bool LinkBox::canInsertFromMimeData(const QMimeData* data) const {
+  return data->hasUrls() || QPlainTextEdit::canInsertFromMimeData(data);
+}
+
+void LinkBox::insertFromMimeData(const QMimeData* data) {
+  const QList<QUrl> files = local_files(data);
+  if (files.isEmpty()) return paste_links(data->text());
+  for (const QUrl& file : files)
+    if (const auto list = list_with_file(this->list(), path_from_qstring(file.toLocalFile())))
+      set_list(*list);
+  setFocus();
+}
+
+// A link that is pasted behind another one starts a line of its own.
+void LinkBox::paste_links(const QString& text) {
+  QTextCursor edit = textCursor();
+  edit.beginEditBlock();
+  edit.removeSelectedText();
+  if (text.startsWith(QStringLiteral("http"))) {
+    if (!edit.atBlockStart()) edit.insertText(QStringLiteral("\n"));
+    const bool link_follows = !edit.atBlockEnd() && !text.endsWith(u'\n');
+    edit.insertText(link_follows ? text + u'\n' : text);
+  } else {
+    edit.insertText(text);
+  }
+  edit.endEditBlock();
+  setTextCursor(edit);
+  ensureCursorVisible();
+}

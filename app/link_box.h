@@ -1,0 +1,33 @@
+#pragma once
+// The box that holds the link list. Whatever the program changes in it is an edit that Ctrl+Z takes back.
+#include <QPlainTextEdit>
+#include <vector>
+
+#include "platform/text_codec.h"
+
+class LinkBox : public QPlainTextEdit {
+  Q_OBJECT
+ public:
+  using QPlainTextEdit::QPlainTextEdit;
+  Text list() const;
+  void set_list(View list);
+  void add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
+  void remove_link(View link);
+  void take(const QMimeData* data) { insertFromMimeData(data); }  // what was dropped beside the box
+
+ signals:
+  void left();  // for another part of the window, not for another program
+  void double_clicked();
+
+ protected:
+  void focusOutEvent(QFocusEvent*) override;
+  void mouseDoubleClickEvent(QMouseEvent*) override;
+  bool canInsertFromMimeData(const QMimeData*) const override;
+  void insertFromMimeData(const QMimeData*) override;
+
+ private:
+  void paste_links(const QString& text);
+};
+
+// A list as the batch reads it. Letters of a link that GBK lacks are written as a browser sends them.
+Text list_from_qstring(const QString& list);

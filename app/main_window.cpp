@@ -1,0 +1,314 @@
+#include "app/main_window.h"
+
+#include <QClipboard>
+#include <QCloseEvent>
+#include <QDir>
+#include <QScreen>
+#include <QToolTip>
+#include <cmath>
+
+#include "app/close_prompt.h"
+#include "app/messages.h"
+#include "app/skins.h"
+#include "platform/gui/text.h"
+#include "toolkit/text.h"
+#include "ui_main_window.h"
+
+namespace {
+constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
+
+// Where pictures go until the user says otherwise.
+Path first_save_folder() {
+  const QString here = QDir::currentPath();
+  return path_from_qstring(QFileInfo(here).isWritable() ? here : QDir::homePath());
+}
+
+void show_tip(QWidget* control, const QString& tip) {
+  if (!tip.isEmpty()) QToolTip::showText(QCursor::pos(), tip, control);
+}
+}  // namespace
+
+MainWindow::MainWindow(const Program& program)
+    : form_(std::make_unique<Ui::MainForm>()),
+      program_(program),
+      preferences_(program.preferences),
+      saved_list_(program.data_folder / "url.txt"),
+      batch_({*this, *this, program.http, program.pages, program.desktop, program.data_folder}) {
+  form_->setupUi(this);
+  list_writer_.setMaxThreadCount(1);
+  restore();
+  connect_options();
+  connect_list();
+  connect_tools();
+  connect_menus();
+  show_tray_icon();
+  read_options();
+}
+
+MainWindow::~MainWindow() = default;
+
+// The table of the options: which box shows which field. Keys and defaults stand with the fields.
+std::vector<std::pair<QAbstractButton*, bool*>> MainWindow::option_boxes() {
+  Options& options = preferences_.options;
+  return {{form_->选择框1, &options.main_pictures},
+          {form_->选择框11, &options.sku_pictures},
+          {form_->选择框5, &options.description_pictures},
+          {form_->选择框13, &options.mobile_description},
+          {form_->选择框12, &options.review_pictures},
+          {form_->选择框6, &options.other_pictures},
+          {form_->选择框18, &options.videos},
+          {form_->选择框2, &options.folder_for_each_kind},
+          {form_->选择框7, &options.show_title},
+          {form_->选择框8, &options.filter_duplicates},
+          {form_->选择框4, &options.remove_description_links},
+          {form_->选择框10, &options.remove_finished_links},
+          {form_->选择框3, &options.csv_package},
+          {form_->单选框1, &options.independent_package},
+          {form_->单选框2, &options.compound_package},
+          {form_->选择框9, &options.sale_properties},
+          {form_->选择框16, &options.category_properties},
+          {form_->选择框17, &options.remote_description}};
+}
+
+void MainWindow::restore() {
+  Options& options = preferences_.options;
+  for (const auto& [box, on] : option_boxes()) box->setChecked(*on);
+  form_->组合框1->setCurrentText(to_qstring(options.price_operation));
+  form_->编辑框6->setText(to_qstring(number_text(options.price_operand)));
+  form_->滑块条1->setValue(options.pause);
+  std::error_code ignored;
+  if (!std::filesystem::is_directory(options.save_folder, ignored)) options.save_folder = first_save_folder();
+  form_->编辑框2->setText(path_to_qstring(options.save_folder));
+  form_->编辑框4->setPlainText(to_qstring(saved_list_.load()));
+  const int skin = static_cast<int>(number(preferences_.file.read("Kolvane", "皮肤")));
+  form_->编辑框77->setValue(skin >= 1 && skin <= skin_count ? skin : standard_skin);
+  apply_skin(form_->编辑框77->value());
+  couple(nullptr);
+  show_pause();
+  restore_size();
+}
+
+void MainWindow::restore_size() {
+  const auto stored = [this](View key) {
+    return static_cast<int>(number(preferences_.file.read("Kolvane窗口", key)));
+  };
+  const int width = stored("宽度"), height = stored("高度");
+  const QSize room = screen()->availableSize();
+  if (width == -1 || height == -1) return setWindowState(Qt::WindowMaximized);
+  QSize size(width, height);
+  if (width == 0 || height == 0)
+    size = {1073, room.height() - 100};
+  else if (width < 800 || height < 500)
+    size = {1073, 758};
+  resize(size.boundedTo(room));
+}
+
+void MainWindow::store_size() {
+  const QSize size = isMaximized() ? QSize(-1, -1) : this->size();
+  preferences_.file.write("Kolvane窗口", "宽度", std::to_string(size.width()));
+  preferences_.file.write("Kolvane窗口", "高度", std::to_string(size.height()));
+}
+
+void MainWindow::connect_options() {
+  for (const auto& [box, on] : option_boxes())
+    connect(box, &QAbstractButton::toggled, this, [this, box = box] { box_toggled(box); });
+  connect(form_->组合框1, &QComboBox::currentTextChanged, this, &MainWindow::read_options);
+  connect(form_->编辑框2, &QLineEdit::textChanged, this, &MainWindow::read_options);
+  connect(form_->编辑框2, &QLineEdit::editingFinished, this, [this] {
+    if (form_->编辑框2->text().isEmpty()) form_->编辑框2->setText(path_to_qstring(first_save_folder()));
+  });
+  connect(form_->编辑框6, &QLineEdit::editingFinished, this, [this] {
+    const double operand = std::abs(number(from_qstring(form_->编辑框6->text())));
+    form_->编辑框6->setText(to_qstring(number_text(operand)));
+    read_options();
+  });
+  connect(form_->滑块条1, &QSlider::valueChanged, this, [this] {
+    show_pause();
+    show_tip(form_->滑块条1, form_->滑块条1->toolTip());
+    read_options();
+  });
+  connect(form_->编辑框77, &QSpinBox::valueChanged, this, [this](int skin) {
+    apply_skin(skin);
+    preferences_.file.write("Kolvane", "皮肤", std::to_string(skin));
+    settings_changed();
+  });
+  settings_timer_.setSingleShot(true);
+  connect(&settings_timer_, &QTimer::timeout, this, [this] {
+    if (!preferences_.save()) status("设置无法保存，请检查磁盘空间和文件夹权限！");
+  });
+}
+
+void MainWindow::box_toggled(QAbstractButton* box) {
+  couple(box);
+  read_options();
+  const bool on = box->isChecked();
+  show_tip(box, on ? box->toolTip() : box->property("untickedTip").toString());
+  if (box == form_->选择框7 && on)
+    ask(this, QStringLiteral("Tarnell提醒您："),
+        QStringLiteral("如果下载失败，建议不要勾选此项！\n\n是否启动标题自定义设置功能？"),
+        [this] { open_advanced_settings(); });
+}
+
+// Options that make no sense without each other.
+void MainWindow::couple(const QAbstractButton* changed) {
+  const auto on = [](const QAbstractButton* box) { return box->isChecked(); };
+  Ui::MainForm& form = *form_;
+  if ((changed == form.选择框3 || changed == form.选择框4) && on(changed)) form.选择框5->setChecked(true);
+  if (changed == form.选择框7 && on(changed)) form.选择框2->setChecked(true);
+  if (!on(form.选择框5)) form.选择框3->setChecked(false), form.选择框4->setChecked(false);
+  if (!on(form.选择框2)) form.选择框3->setChecked(false), form.选择框7->setChecked(false);
+  const bool has_videos = on(form.选择框1) || on(form.选择框5) || on(form.选择框12) || on(form.选择框13);
+  if (!has_videos) form.选择框18->setChecked(false);
+  for (QWidget* part :
+       std::initializer_list<QWidget*>{form.单选框1, form.单选框2, form.选择框9, form.选择框16, form.选择框17,
+                                       form.组合框1, form.编辑框6})
+    part->setEnabled(on(form.选择框3));
+}
+
+void MainWindow::read_options() {
+  Options& options = preferences_.options;
+  for (const auto& [box, on] : option_boxes()) *on = box->isChecked();
+  options.price_operation = from_qstring(form_->组合框1->currentText());
+  options.price_operand = number(from_qstring(form_->编辑框6->text()));
+  options.pause = form_->滑块条1->value();
+  options.save_folder = path_from_qstring(form_->编辑框2->text());
+  settings_changed();
+}
+
+void MainWindow::settings_changed() {
+  batch_.use(preferences_.snapshot());
+  settings_timer_.start(settings_pause);
+}
+
+void MainWindow::show_pause() {
+  form_->分组框5->setTitle(QStringLiteral("批量下载速度：%1毫秒").arg(form_->滑块条1->value()));
+}
+
+void MainWindow::connect_list() {
+  LinkBox* box = form_->编辑框4;
+  list_timer_.setSingleShot(true);
+  connect(&list_timer_, &QTimer::timeout, this, &MainWindow::save_list);
+  connect(box, &LinkBox::textChanged, this, [this] { list_timer_.start(list_pause); });
+  connect(box, &LinkBox::left, this, [this, box] { box->set_list(tidy_list(box->list())); });
+  connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
+  connect(form_->按钮12, &QPushButton::clicked, this, [box] { box->set_list({}); });
+  connect(form_->选择框19, &QAbstractButton::toggled, this, &MainWindow::take_copied_links);
+  connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &MainWindow::take_copied_links);
+}
+
+void MainWindow::empty_list_asked() {
+  const auto empty = [this] { form_->编辑框4->set_list({}); };
+  if (preferences_.store.batch.xx37) return empty();
+  ask(this, QStringLiteral("Tarnell提醒您："), QStringLiteral("是否清空现有的网址？"), empty);
+}
+
+void MainWindow::take_copied_links() {
+  if (form_->选择框19->isChecked()) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
+}
+
+// On a thread of its own: the disk may be slow, and the user types on.
+void MainWindow::save_list() {
+  list_timer_.stop();
+  list_writer_.start([this, list = form_->编辑框4->toPlainText()] {
+    if (!saved_list_.save(list_from_qstring(list)))
+      post([this] { status("网址列表无法保存，请检查磁盘空间和文件夹权限！"); });
+  });
+}
+
+void MainWindow::state(BatchState state) {
+  const bool idle = state == BatchState::idle;
+  form_->编辑框4->setEnabled(idle);
+  form_->按钮12->setEnabled(idle);
+  form_->按钮2->setEnabled(state != BatchState::stopping);
+  form_->按钮2->setText(idle                           ? QStringLiteral("立即下载")
+                        : state == BatchState::running ? QStringLiteral("停止")
+                                                       : QStringLiteral("正在停止中……"));
+}
+
+void MainWindow::status(const Text& text) {
+  form_->标签1->setText(to_qstring(text));
+  form_->标签1->setToolTip(to_qstring(text));
+}
+
+void MainWindow::counter(const Text& text) {
+  form_->透明标签4->setText(to_qstring(text));
+}
+
+void MainWindow::progress(int position) {
+  form_->进度条1->setValue(position);
+}
+
+void MainWindow::message(const Text& text) {
+  tell(this, windowTitle(), to_qstring(text));
+}
+
+void MainWindow::list(const Text& list) {
+  form_->编辑框4->set_list(list);
+}
+
+void MainWindow::remove_line(const Text& link) {
+  form_->编辑框4->remove_link(link);
+}
+
+AfterBatch MainWindow::after_batch() {
+  return {.close_program = form_->选择框14->isChecked(), .power_off = form_->选择框15->isChecked()};
+}
+
+void MainWindow::post(std::function<void()> work) {
+  QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection);
+}
+
+void MainWindow::after(std::chrono::milliseconds pause, std::function<void()> work) {
+  QTimer::singleShot(pause, this, std::move(work));
+}
+
+void MainWindow::start_or_stop() {
+  if (batch_.state() != BatchState::idle) return batch_.stop();
+  batch_.start(form_->编辑框4->list());
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+  event->setAccepted(quitting_);
+  if (quitting_) return;
+  const Text& way = preferences_.store.batch.关闭方式;
+  if (way.empty()) return ask_how_to_close(true);
+  if (way != "a" || batch_.state() == BatchState::idle) return quit();
+  form_->选择框14->setChecked(true);
+}
+
+void MainWindow::ask_how_to_close(bool closing) {
+  const bool runs = batch_.state() != BatchState::idle;
+  auto* prompt = new ClosePrompt(this, preferences_.store.batch.关闭方式, runs);
+  prompt->setAttribute(Qt::WA_DeleteOnClose);
+  connect(prompt, &QDialog::accepted, this, [this, prompt, closing] {
+    preferences_.store.batch.关闭方式 = prompt->remembered();
+    settings_changed();
+    const bool nothing_to_wait_for = closing && batch_.state() == BatchState::idle;
+    if (!prompt->wait_for_batch() || nothing_to_wait_for) return quit();
+    form_->选择框14->setChecked(true);
+  });
+  prompt->open();
+}
+
+void MainWindow::quit() {
+  if (std::exchange(quitting_, true)) return;
+  store_size();
+  save_list();
+  preferences_.save();
+  batch_.stop();
+  QCoreApplication::exit();
+}
+
+bool MainWindow::finish() {
+  const bool ended = batch_.finish(patience);
+  save_list();
+  list_writer_.waitForDone();
+  return ended;
+}
+
+void MainWindow::show_up() {
+  setWindowState(windowState() & ~Qt::WindowMinimized);
+  show();
+  raise();
+  activateWindow();
+}

@@ -1,0 +1,96 @@
+#pragma once
+// The seller's desk: the link list, what to fetch, and the button that starts it.
+#include <QMainWindow>
+#include <QSystemTrayIcon>
+#include <QThreadPool>
+#include <QTimer>
+
+#include "app/batch/batch.h"
+#include "app/batch/link_list.h"
+#include "app/preferences.h"
+
+class QAbstractButton;
+namespace Ui {
+class MainForm;
+}
+
+// What the windows work with.
+struct Program {
+  Http& http;
+  Pages& pages;
+  Desktop& desktop;
+  Preferences& preferences;
+  Path data_folder;
+};
+
+class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
+  Q_OBJECT
+ public:
+  explicit MainWindow(const Program&);
+  ~MainWindow() override;
+  void show_up();        // in front of other windows, also when it was hidden
+  void quit() override;  // in order: the list and the settings are kept, the running item ends
+  // After the event loop: false when the running item didn't end in time.
+  bool finish();
+
+ protected:
+  void closeEvent(QCloseEvent*) override;
+  void contextMenuEvent(QContextMenuEvent*) override;
+  void dragEnterEvent(QDragEnterEvent*) override;
+  void dropEvent(QDropEvent*) override;
+
+ private:
+  void state(BatchState) override;
+  void status(const Text&) override;
+  void counter(const Text&) override;
+  void progress(int position) override;
+  void message(const Text&) override;
+  void list(const Text&) override;
+  void remove_line(const Text&) override;
+  AfterBatch after_batch() override;
+  void post(std::function<void()>) override;
+  void after(std::chrono::milliseconds, std::function<void()>) override;
+
+  void restore();
+  void restore_size();
+  void store_size();
+  void connect_options();
+  void connect_list();
+  void connect_tools();
+  void connect_menus();
+  void show_tray_icon();
+  void show_links();
+
+  std::vector<std::pair<QAbstractButton*, bool*>> option_boxes();
+  void box_toggled(QAbstractButton*);
+  void couple(const QAbstractButton* changed);
+  void read_options();
+  void settings_changed();
+  void show_pause();
+
+  void start_or_stop();
+  void empty_list_asked();
+  void take_copied_links();
+  void save_list();
+  void save_links_as();
+
+  void ask_how_to_close(bool closing);
+  void advanced_settings_asked();
+  void open_advanced_settings();
+  void open_review_settings();
+  void choose_folder();
+  void open_address(View service);
+  void make_shortcut();
+  void show_platforms();
+  void about();
+
+  std::unique_ptr<Ui::MainForm> form_;
+  Program program_;
+  Preferences& preferences_;
+  SavedList saved_list_;
+  QThreadPool list_writer_;  // one thread: the latest list is written last
+  QTimer list_timer_, settings_timer_;
+  QSystemTrayIcon tray_;
+  Batch batch_;
+  bool quitting_ = false;
+};

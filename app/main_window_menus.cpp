@@ -1,0 +1,177 @@
+// What the main window opens: menus, tool buttons, the other windows.
+#include <QActionGroup>
+#include <QContextMenuEvent>
+#include <QFileDialog>
+#include <QMimeData>
+#include <QShortcut>
+
+#include "app/advanced_settings.h"
+#include "app/main_window.h"
+#include "app/messages.h"
+#include "app/review_settings.h"
+#include "platform/gui/shortcut.h"
+#include "platform/gui/text.h"
+#include "ui_main_window.h"
+
+void MainWindow::connect_tools() {
+  const std::pair<QPushButton*, QAction*> tools[] = {
+      {form_->按钮3, form_->collect_shop},      {form_->按钮9, form_->collect_page},
+      {form_->按钮4, form_->category_download}, {form_->按钮7, form_->yupoo_albums},
+      {form_->按钮10, form_->stitch_pictures},  {form_->按钮11, form_->watermark_settings},
+      {form_->按钮8, form_->advanced_settings}};
+  for (const auto& [button, action] : tools) {
+    button->setEnabled(action->isEnabled());
+    connect(button, &QPushButton::clicked, action, &QAction::trigger);
+  }
+  form_->超级按钮2->setMenu(form_->tools_menu);
+  connect(form_->按钮1, &QPushButton::clicked, this, &MainWindow::choose_folder);
+  connect(form_->按钮5, &QPushButton::clicked, this, [this] {
+    if (!program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())))
+      status("保存位置还不是文件夹，无法打开！");
+  });
+  connect(form_->按钮2, &QPushButton::clicked, this, &MainWindow::start_or_stop);
+  for (const auto key : {Qt::Key_Return, Qt::Key_Enter})
+    connect(new QShortcut(Qt::CTRL | key, this), &QShortcut::activated, this, [this] {
+      if (batch_.state() == BatchState::idle) start_or_stop();
+    });
+}
+
+void MainWindow::connect_menus() {
+  const std::pair<QAction*, std::function<void()>> entries[] = {
+      {form_->save_links, [this] { save_links_as(); }},
+      {form_->open_site, [this] { open_address("官方网站"); }},
+      {form_->open_help, [this] { open_address("官方网站"); }},
+      {form_->make_shortcut, [this] { make_shortcut(); }},
+      {form_->quit_program, [this] { quit(); }},
+      {form_->advanced_settings, [this] { advanced_settings_asked(); }},
+      {form_->review_settings, [this] { open_review_settings(); }},
+      {form_->close_options, [this] { ask_how_to_close(false); }},
+      {form_->about, [this] { about(); }},
+      {form_->supported_platforms, [this] { show_platforms(); }},
+  };
+  for (const auto& [action, work] : entries) connect(action, &QAction::triggered, this, work);
+
+  auto* modes = new QActionGroup(this);
+  modes->addAction(form_->old_aliexpress_mode);
+  modes->addAction(form_->new_aliexpress_mode);
+  const bool old = preferences_.store.batch.old_aliexpress_mode;
+  (old ? form_->old_aliexpress_mode : form_->new_aliexpress_mode)->setChecked(true);
+  connect(modes, &QActionGroup::triggered, this, [this] {
+    preferences_.store.batch.old_aliexpress_mode = form_->old_aliexpress_mode->isChecked();
+    settings_changed();
+  });
+  show_links();
+}
+
+// Addresses of the maker's pages are settings: without one, its label stays away.
+void MainWindow::show_links() {
+  const std::pair<QLabel*, View> links[] = {
+      {form_->透明标签9, "交流群1"}, {form_->透明标签2, "交流群2"}, {form_->透明标签7, "官方网站"}};
+  for (const auto& [label, service] : links) {
+    label->setVisible(!preferences_.service(service).empty());
+    label->setText(QStringLiteral("<a href=\"#\">%1</a>").arg(label->text()));
+    connect(label, &QLabel::linkActivated, this, [this, service = service] { open_address(service); });
+  }
+}
+
+void MainWindow::open_address(View service) {
+  const Text address = preferences_.service(service);
+  if (address.empty()) return message("还没有设置" + Text(service) + "的地址。");
+  if (!program_.desktop.open_page(address)) message("无法打开网页：" + address);
+}
+
+void MainWindow::show_tray_icon() {
+  setWindowIcon(QIcon(QStringLiteral(":/kolvane.png")));
+  tray_.setIcon(windowIcon());
+  tray_.setToolTip(windowTitle());
+  tray_.setContextMenu(form_->program_menu);
+  connect(&tray_, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+    if (reason != QSystemTrayIcon::Trigger) return;
+    isVisible() && !isMinimized() ? hide() : show_up();
+  });
+  tray_.show();
+}
+
+void MainWindow::contextMenuEvent(QContextMenuEvent* event) {
+  form_->program_menu->popup(event->globalPos());
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
+  if (form_->编辑框4->isEnabled() && event->mimeData()->hasUrls()) event->acceptProposedAction();
+}
+
+void MainWindow::dropEvent(QDropEvent* event) {
+  form_->编辑框4->take(event->mimeData());
+}
+
+void MainWindow::save_links_as() {
+  const Text list = form_->编辑框4->list();
+  if (list.find_first_not_of(" \r\n") == Text::npos) return message("当前没有网址呢？！");
+  auto* dialog = new QFileDialog(this, form_->save_links->text(), {}, QStringLiteral("TXT文档 (*.txt)"));
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix(QStringLiteral("txt"));
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QFileDialog::fileSelected, this, [this, list](const QString& file) {
+    const bool saved = SavedList(path_from_qstring(file)).save(list);
+    message(saved ? "保存成功！" : "保存失败，请检查磁盘空间和文件夹权限！");
+  });
+  dialog->open();
+}
+
+void MainWindow::choose_folder() {
+  auto* dialog = new QFileDialog(this, QStringLiteral("下图保存位置"), form_->编辑框2->text());
+  dialog->setFileMode(QFileDialog::Directory);
+  dialog->setOption(QFileDialog::ShowDirsOnly);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QFileDialog::fileSelected, form_->编辑框2, &QLineEdit::setText);
+  dialog->open();
+}
+
+// Own titles need the option that shows them; ticking it asks whether to open the window.
+void MainWindow::advanced_settings_asked() {
+  if (form_->选择框7->isChecked()) return open_advanced_settings();
+  form_->选择框7->setChecked(true);
+}
+
+void MainWindow::open_advanced_settings() {
+  auto* window = new AdvancedSettings(this, preferences_.store);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  connect(window, &AdvancedSettings::history_asked, window, [this, window] {
+    const std::optional<Bytes> history = read_file(program_.data_folder / "历史下图.txt");
+    if (!history)
+      return tell(window, QStringLiteral("Tarnell提醒您："), QStringLiteral("暂无历史下图记录可查询的！"));
+    show_text(window, QStringLiteral("历史下图"), to_qstring(*history));
+  });
+  window->open();
+}
+
+void MainWindow::open_review_settings() {
+  auto* window = new ReviewSettings(this, preferences_.store);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  window->show();
+}
+
+void MainWindow::make_shortcut() {
+  const Path icon = program_.data_folder / "kolvane.png";
+  QFile::copy(QStringLiteral(":/kolvane.png"), path_to_qstring(icon));
+  const bool made = make_desktop_shortcut("Kolvane", "KolvaneV" KOLVANE_VERSION "正式版", icon);
+  tell(this, QStringLiteral("Tarnell提醒您："),
+       made ? QStringLiteral("发送桌面快捷方式成功！")
+            : QStringLiteral("发送桌面快捷方式失败！部分防毒软件会误报，请添加信任区后再重试！"));
+}
+
+void MainWindow::show_platforms() {
+  Text list;
+  int number = 0;
+  for (const Route& route : routes()) list += std::to_string(++number) + "、" + route.platform + "\n";
+  show_text(this, QStringLiteral("【Kolvane】暂时支持下图的平台"), to_qstring(list).trimmed());
+}
+
+void MainWindow::about() {
+  tell(this, QStringLiteral("关于Kolvane"),
+       QStringLiteral(
+           "《Kolvane》把网店商品的图片、视频和详情页批量下载到本地电脑上并分类保存，也可以下载整本相册。"
+           "\n\n当前版本 V" KOLVANE_VERSION));
+}

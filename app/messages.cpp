@@ -1,0 +1,39 @@
+#include "app/messages.h"
+
+#include <QMessageBox>
+
+#include "ui_text_window.h"
+
+namespace {
+QMessageBox* open_box(QWidget* parent, const QString& title, const QString& text,
+                      QMessageBox::StandardButtons buttons) {
+  auto* box = new QMessageBox(QMessageBox::NoIcon, title, text, buttons, parent);
+  box->setTextFormat(Qt::PlainText);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  box->open();
+  return box;
+}
+}  // namespace
+
+void tell(QWidget* parent, const QString& title, const QString& text, std::function<void()> then) {
+  const auto* box = open_box(parent, title, text, QMessageBox::Ok);
+  if (then) QObject::connect(box, &QDialog::finished, parent, [then = std::move(then)] { then(); });
+}
+
+void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes) {
+  const auto* box = open_box(parent, title, text, QMessageBox::Yes | QMessageBox::No);
+  QObject::connect(box, &QDialog::finished, parent, [yes = std::move(yes)](int answer) {
+    if (answer == QMessageBox::Yes) yes();
+  });
+}
+
+void show_text(QWidget* parent, const QString& title, const QString& text) {
+  auto* window = new QDialog(parent);
+  Ui::TextWindowForm form;
+  form.setupUi(window);
+  form.超级编辑框1->setPlainText(text);
+  QObject::connect(form.按钮1, &QPushButton::clicked, window, &QDialog::accept);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  window->setWindowTitle(title);
+  window->show();
+}

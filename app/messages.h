@@ -1,0 +1,10 @@
+#pragma once
+// Message boxes that don't hold up the program.
+#include <QString>
+#include <functional>
+
+class QWidget;
+
+void tell(QWidget* parent, const QString& title, const QString& text, std::function<void()> then = {});
+void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes);
+void show_text(QWidget* parent, const QString& title, const QString& text);  // a long one, to read and copy

@@ -1,0 +1,16 @@
+#pragma once
+// The settings that are in force, and the files that keep them.
+#include "toolkit/settings.h"
+
+struct Preferences {
+  Preferences(const Path& config_folder, const Path& data_folder);
+  Settings snapshot() const { return {options, store, read_watermark_settings(file), services}; }
+  Text service(View name) const;  // an address or key of the section "网址设置"; "" when it is not set
+  bool save();
+
+  SettingsFile file;
+  Path exclude_words_file;
+  Options options;
+  SettingsStore store;
+  std::map<Text, Text> services;
+};

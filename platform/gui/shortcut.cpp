@@ -1,0 +1,41 @@
+#include "platform/gui/shortcut.h"
+
+#include <QCoreApplication>
+#include <QStandardPaths>
+
+#include "platform/gui/text.h"
+
+namespace {
+// In Exec, the desktop reads a quoted word: first as a value with escapes, then as a command line.
+Bytes quoted(const Path& program) {
+  Bytes word = "\"";
+  for (const char letter : program.string()) {
+    if (letter == '\\')
+      word += "\\\\\\\\";
+    else if (letter == '"' || letter == '`' || letter == '$')
+      word.append("\\\\") += letter;
+    else if (letter == '%')
+      word += "%%";
+    else
+      word += letter;
+  }
+  return word + '"';
+}
+}  // namespace
+
+Bytes launcher(View name, View comment, const Path& program, const Path& icon) {
+  return "[Desktop Entry]\nType=Application\nName=" + gbk_to_utf8(name) +
+         "\nComment=" + gbk_to_utf8(comment) + "\nExec=" + quoted(program) + "\nIcon=" + icon.string() +
+         "\nTerminal=false\n";
+}
+
+bool make_desktop_shortcut(View name, View comment, const Path& icon) {
+  const Path folder = path_from_qstring(QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
+  const Path file = folder / (gbk_to_utf8(name) + ".desktop");
+  const Path program = path_from_qstring(QCoreApplication::applicationFilePath());
+  if (!write_file(file, launcher(name, comment, program, icon))) return false;
+  std::error_code failed;  // desktops start only launchers that may be run
+  std::filesystem::permissions(file, std::filesystem::perms::owner_exec, std::filesystem::perm_options::add,
+                               failed);
+  return !failed;
+}
