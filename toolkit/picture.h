@@ -1,5 +1,6 @@
 #pragma once
-// A picture is decoded once, changed, and encoded once, in memory. Safe to use from several threads.
+// A picture is decoded once, changed, and encoded once, in memory. Several threads can work
+// on pictures at once. Marks need a QGuiApplication, which knows the fonts.
 #include <memory>
 #include <optional>
 

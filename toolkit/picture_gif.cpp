@@ -4,23 +4,81 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
+#include <span>
+#include <vector>
 
 namespace {
+
+constexpr QRgb clear = 0;
+
+struct Group {
+  std::span<QRgb> pixels;
+  int channel = 0;  // where its colours differ most: the shift to it
+  double mean = 0, error = 0;
+};
+
+int value(QRgb colour, int channel) {
+  return int(colour >> channel & 0xFF);
+}
+
+Group measured(std::span<QRgb> pixels) {
+  Group group{pixels};
+  for (const int channel : {16, 8, 0}) {
+    double sum = 0, squares = 0;
+    for (const QRgb pixel : pixels)
+      sum += value(pixel, channel), squares += std::pow(value(pixel, channel), 2);
+    const double mean = sum / double(pixels.size()), error = squares - sum * mean;
+    if (error >= group.error) group = {pixels, channel, mean, error};
+  }
+  return group;
+}
+
+QRgb mean_colour(std::span<const QRgb> pixels) {
+  const auto mean = [&](int channel) {
+    double sum = 0;
+    for (const QRgb pixel : pixels) sum += value(pixel, channel);
+    return qRound(sum / double(pixels.size()));
+  };
+  return qRgb(mean(16), mean(8), mean(0));
+}
+
+// Splits the pixels again and again where a single colour would fit worst. Up to 255 colours stay exact.
+QList<QRgb> best_colours(std::vector<QRgb> pixels) {
+  QList<QRgb> colours{clear};
+  if (pixels.empty()) return colours;
+  std::vector<Group> groups{measured(pixels)};
+  while (groups.size() < 255) {
+    Group& worst = *std::max_element(groups.begin(), groups.end(),
+                                     [](const Group& a, const Group& b) { return a.error < b.error; });
+    if (worst.error < 0.4) break;  // two different colours make at least a half
+    const auto [all, channel, mean, error] = worst;
+    const auto middle =
+        std::partition(all.begin(), all.end(), [=](QRgb c) { return value(c, channel) <= mean; });
+    worst = measured({all.begin(), middle});
+    groups.push_back(measured({middle, all.end()}));
+  }
+  for (const Group& group : groups) colours.push_back(mean_colour(group.pixels));
+  return colours;
+}
+
+QImage with_few_colours(const QImage& picture) {
+  QImage image = picture.convertToFormat(QImage::Format_ARGB32);
+  std::vector<QRgb> pixels;
+  for (int y = 0; y < image.height(); ++y) {
+    auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
+    std::transform(line, line + image.width(), line,
+                   [](QRgb pixel) { return qAlpha(pixel) < 128 ? clear : pixel | 0xFF000000; });
+    std::copy_if(line, line + image.width(), std::back_inserter(pixels),
+                 [](QRgb pixel) { return pixel != clear; });
+  }
+  return image.convertToFormat(QImage::Format_Indexed8, best_colours(std::move(pixels)));
+}
 
 int append(GifFileType* gif, const GifByteType* bytes, int count) {
   static_cast<Bytes*>(gif->UserData)->append(reinterpret_cast<const char*>(bytes), std::size_t(count));
   return count;
-}
-
-std::array<GifByteType, 4> graphics_control(const QList<QRgb>& colours) {
-  const auto clear = std::find_if(colours.begin(), colours.end(), [](QRgb c) { return qAlpha(c) == 0; });
-  const GraphicsControlBlock control{
-      DISPOSAL_UNSPECIFIED, false, 0,
-      clear == colours.end() ? NO_TRANSPARENT_COLOR : static_cast<int>(clear - colours.begin())};
-  std::array<GifByteType, 4> bytes{};
-  EGifGCBToExtension(&control, bytes.data());
-  return bytes;
 }
 
 bool put(GifFileType* gif, const QImage& image) {
@@ -31,7 +89,9 @@ bool put(GifFileType* gif, const QImage& image) {
   });
   const std::unique_ptr<ColorMapObject, decltype(&GifFreeMapObject)> map(
       GifMakeMapObject(palette.size(), palette.data()), &GifFreeMapObject);
-  const auto control = graphics_control(colours);
+  const GraphicsControlBlock clear_first{DISPOSAL_UNSPECIFIED, false, 0, 0};
+  std::array<GifByteType, 4> control{};
+  EGifGCBToExtension(&clear_first, control.data());
   const int width = image.width(), height = image.height();
   EGifSetGifVersion(gif, true);
   bool good = EGifPutScreenDesc(gif, width, height, 8, 0, map.get()) == GIF_OK &&
@@ -45,8 +105,7 @@ bool put(GifFileType* gif, const QImage& image) {
 }  // namespace
 
 Bytes write_gif(const QImage& picture) {
-  const QImage image = picture.convertToFormat(QImage::Format_ARGB32)
-                           .convertToFormat(QImage::Format_Indexed8, Qt::DiffuseDither);
+  const QImage image = with_few_colours(picture);
   Bytes bytes;
   GifFileType* gif = EGifOpen(&bytes, append, nullptr);
   if (!gif) return {};
