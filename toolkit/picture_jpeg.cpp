@@ -1,6 +1,7 @@
 #include "toolkit/picture_jpeg.h"
 
 #include <jpeglib.h>
+#include <lcms2.h>
 
 #include <QColorSpace>
 #include <algorithm>
@@ -39,8 +40,6 @@ struct Codec : Jpeg {
   Errors errors{};
 };
 
-using Allocated = std::unique_ptr<unsigned char, decltype(&std::free)>;  // by the library
-
 unsigned eighths(const jpeg_decompress_struct& jpeg, QSize wanted) {
   const auto needed = [](int pixels, JDIMENSION stored) {
     return (16U * unsigned(pixels) + stored - 1) / stored;
@@ -49,14 +48,36 @@ unsigned eighths(const jpeg_decompress_struct& jpeg, QSize wanted) {
       8U, std::max(needed(wanted.width(), jpeg.image_width), needed(wanted.height(), jpeg.image_height)));
 }
 
-// Printers' colours are stored inverted, as browsers take them too.
-void ink_to_light(QImage& image) {
+using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
+
+// Null without a usable profile.
+Transform ink_transform(const QByteArray& profile) {
+  const Profile ink(cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())), &cmsCloseProfile);
+  const Profile screen(cmsCreate_sRGBProfile(), &cmsCloseProfile);
+  const bool usable = ink && cmsGetColorSpace(ink.get()) == cmsSigCmykData;
+  return {
+      usable ? cmsCreateTransform(ink.get(), TYPE_CMYK_8_REV, screen.get(), TYPE_BGRA_8, INTENT_PERCEPTUAL, 0)
+             : nullptr,
+      &cmsDeleteTransform};
+}
+
+// Printers' colours are stored inverted: cyan, magenta, yellow and black, where 255 is no ink.
+QRgb ink_to_light(QRgb ink) {
+  const int black = qAlpha(ink);
+  return qRgb(qBlue(ink) * black / 255, qGreen(ink) * black / 255, qRed(ink) * black / 255);
+}
+
+void ink_to_light(QImage& image, const QByteArray& profile) {
+  const Transform transform = ink_transform(profile);
   for (int y = 0; y < image.height(); ++y) {
     auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-    std::transform(line, line + image.width(), line, [](QRgb ink) {
-      const int black = qAlpha(ink);  // the bytes are cyan, magenta, yellow and black
-      return qRgb(qBlue(ink) * black / 255, qGreen(ink) * black / 255, qRed(ink) * black / 255);
-    });
+    if (transform) {
+      cmsDoTransform(transform.get(), line, line, cmsUInt32Number(image.width()));
+      std::transform(line, line + image.width(), line, [](QRgb colour) { return colour | 0xFF000000; });
+    } else {
+      std::transform(line, line + image.width(), line, [](QRgb ink) { return ink_to_light(ink); });
+    }
   }
 }
 
@@ -77,7 +98,8 @@ QImage read_jpeg(View file, QSize wanted) {
     jpeg.out_color_space = jpeg.num_components == 4 ? JCS_CMYK : JCS_EXT_BGRA;
     jpeg_start_decompress(&jpeg);
   });
-  const Allocated profile_owner(profile, &std::free);
+  const QByteArray colours(reinterpret_cast<const char*>(profile), static_cast<qsizetype>(profile_size));
+  std::free(profile);
   if (!started) return {};
   QImage image(int(jpeg.output_width), int(jpeg.output_height), QImage::Format_RGB32);
   if (image.isNull()) return {};
@@ -88,10 +110,11 @@ QImage read_jpeg(View file, QSize wanted) {
     }
   });
   if (!read) return {};
-  if (jpeg.num_components == 4) ink_to_light(image);
-  if (profile)
-    image.setColorSpace(QColorSpace::fromIccProfile(
-        QByteArray(reinterpret_cast<const char*>(profile), static_cast<qsizetype>(profile_size))));
+  if (jpeg.num_components == 4) {
+    ink_to_light(image, colours);
+  } else if (!colours.isEmpty()) {
+    image.setColorSpace(QColorSpace::fromIccProfile(colours));
+  }
   return image;
 }
 
@@ -122,6 +145,6 @@ Bytes write_jpeg(const QImage& picture, int quality) {
     jpeg_finish_compress(&jpeg);
   });
   if (!written) return {};  // the pointer is no longer valid then
-  const Allocated owner(bytes, &std::free);
+  const std::unique_ptr<unsigned char, decltype(&std::free)> owner(bytes, &std::free);
   return {reinterpret_cast<const char*>(bytes), size};
 }

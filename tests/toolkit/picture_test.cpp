@@ -8,6 +8,7 @@
 #include <future>
 
 #include "tests/support/temporary_folder.h"
+#include "tests/support/test_picture.h"
 #include "toolkit/picture_gif.h"
 #include "toolkit/watermark_settings.h"
 
@@ -154,6 +155,13 @@ TEST(Picture, TurnsWhatACameraHeldSideways) {
   ASSERT_EQ(image.size(), QSize(100, 200));
   EXPECT_TRUE(near(image.pixel(75, 50), qRgb(255, 0, 0)));  // the left half is on top now
   EXPECT_TRUE(near(image.pixel(75, 150), qRgb(0, 0, 255)));
+}
+
+TEST(Picture, PrintersColoursBecomeThoseOfAScreen) {
+  auto picture = Picture::read(test_picture_in_red_ink(200, 100));
+  ASSERT_TRUE(picture);
+  picture->resize_to_width(100);
+  EXPECT_TRUE(near(shown(picture->bytes()).pixel(50, 25), qRgb(255, 0, 0)));
 }
 
 TEST(Picture, TextStandsWhereTheSettingsSay) {
