@@ -1,17 +1,8 @@
 #include "toolkit/digest.h"
 
-#include <openssl/evp.h>
+#include <QCryptographicHash>
 
-#include <array>
-
-Text md5_hex(View bytes) {
-  std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-  unsigned size = 0;
-  EVP_Digest(bytes.data(), bytes.size(), digest.data(), &size, EVP_md5(), nullptr);
-  Text text;
-  for (unsigned i = 0; i < size; ++i) {
-    text += "0123456789ABCDEF"[digest[i] >> 4];
-    text += "0123456789ABCDEF"[digest[i] & 0xF];
-  }
-  return text;
+Text md5(View bytes) {
+  const auto data = QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
+  return QCryptographicHash::hash(data, QCryptographicHash::Md5).toHex().toStdString();
 }

@@ -1,4 +1,4 @@
 #pragma once
 #include "platform/text_codec.h"
 
-Text md5_hex(View bytes);  // 32 digits, the letters as capitals
+Text md5(View bytes);  // 32 hexadecimal digits in small letters

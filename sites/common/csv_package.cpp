@@ -1,5 +1,7 @@
 #include "sites/common/csv_package.h"
 
+#include <cctype>
+
 #include "toolkit/digest.h"
 
 namespace {
@@ -70,7 +72,9 @@ Text apply_price_arithmetic(double price, View operation, double operand) {
 }
 
 Text package_picture_name(View url) {
-  return md5_hex(url.substr(url.rfind('/') + 1));
+  Text name = md5(url.substr(url.rfind('/') + 1));
+  for (char& c : name) c = static_cast<char>(std::toupper(c));
+  return name;
 }
 
 Path package_picture_folder(const Path& file) {
