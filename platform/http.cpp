@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <mutex>
 #include <optional>
@@ -260,10 +262,18 @@ class Receiver {
     answer.end = end_ != Answer::End::whole ? end_ : end_of(result);
     if (answer.ok()) answer.end = check_file(answer.type);
     if (answer.end == Answer::End::whole && !into_) answer.body = std::move(body_);
+    answer.whole_size = whole_size();
     return answer;
   }
 
  private:
+  std::int64_t whole_size() const {  // "bytes 0-9/4000"
+    curl_header* range = nullptr;
+    if (curl_easy_header(easy_, "Content-Range", 0, CURLH_HEADER, -1, &range) != CURLHE_OK) return 0;
+    const char* slash = std::strchr(range->value, '/');
+    return slash ? std::atoll(slash + 1) : 0;
+  }
+
   static Answer::End end_of(CURLcode result) {
     switch (result) {
       case CURLE_OK:

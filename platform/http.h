@@ -40,6 +40,7 @@ struct Answer {
   Text type{};     // media type with charset, as sent
   Bytes body{};    // empty when streamed into a file
   End end = End::whole;
+  std::int64_t whole_size = 0;  // of the file that a part was asked of ("Range: bytes=0-9"), else 0
 
   bool ok() const { return end == End::whole && status >= 200 && status < 300; }
   // A failure that a later try could mend; the others are gone for good.

@@ -91,6 +91,16 @@ bool declares_gbk(View page) {
   return head.find("charset=gb") != Text::npos || head.find("charset=\"gb") != Text::npos;
 }
 
+void send_only_part(Reply& reply, const Text& range) {
+  std::size_t first = 0, last = 0;
+  if (std::sscanf(range.c_str(), "bytes=%zu-%zu", &first, &last) != 2 || first >= reply.body.size()) return;
+  last = std::min(last, reply.body.size() - 1);
+  reply.status = 206;
+  reply.headers.push_back("Content-Range: bytes " + std::to_string(first) + "-" + std::to_string(last) + "/" +
+                          std::to_string(reply.body.size()));
+  reply.body = reply.body.substr(first, last - first + 1);
+}
+
 // The file of a folder host/path that answers a request, by the rules of TestShop::answer.
 std::optional<Path> find_file(const Path& root, const Address& asked) {
   Path place = root / asked.place;
@@ -321,7 +331,8 @@ struct TestShop::Server {
     const Address asked(request.host + request.path);
     std::unique_lock lock(mutex);
     seen.push_back(request);
-    const Reply reply = find_reply(asked);
+    Reply reply = find_reply(asked);
+    if (reply.parts) send_only_part(reply, request.header("Range"));
     if (log)
       *log << reply.status << ' ' << request.method << ' ' << request.host << request.path << std::endl;
     closed.wait_for(lock, latency + reply.delay, [this] { return closing; });

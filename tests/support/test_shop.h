@@ -17,6 +17,7 @@ struct Reply {
   std::vector<Text> headers{};  // "Set-Cookie: a=1"
   std::chrono::milliseconds delay{};
   Fault fault = Fault::none;
+  bool parts = false;  // sends the part that a "Range: bytes=0-9" asks for, as file servers do
 };
 
 struct SeenRequest {
