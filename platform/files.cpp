@@ -10,6 +10,7 @@
 #include <charconv>
 #include <cstdlib>
 #include <fstream>
+#include <utility>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -115,13 +116,14 @@ NewFile::NewFile(Path place) : place_(std::move(place)) {
     temporary_ = folder / temporary_name();
     file_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
   } while (file_ < 0 && errno == EEXIST);
-  if (file_ < 0) failed();
+  if (file_ >= 0) return;
+  temporary_.clear();
+  failed();
 }
 
 NewFile::~NewFile() {
-  if (file_ < 0) return;
-  ::close(file_);
-  ::unlink(temporary_.c_str());
+  if (file_ >= 0) ::close(file_);
+  if (!temporary_.empty()) ::unlink(temporary_.c_str());
 }
 
 bool NewFile::failed() {
@@ -133,11 +135,17 @@ bool NewFile::write(View bytes) {
   return file_ >= 0 && (write_all(file_, bytes) || failed());
 }
 
+// An older file gives way only to one that is on the disk. A new one is sent there without waiting: that
+// would take longer than fetching a picture.
 bool NewFile::finish() {
   if (file_ < 0) return false;
-  if (::fdatasync(file_) != 0 || ::rename(temporary_.c_str(), place_.c_str()) != 0) return failed();
-  ::close(file_);
-  file_ = -1;
+  std::error_code error;
+  const bool replaces = fs::exists(place_, error);
+  if (!replaces) ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE);
+  const bool written = !replaces || ::fdatasync(file_) == 0;
+  const bool closed = ::close(std::exchange(file_, -1)) == 0;  // a network folder may tell only now
+  if (!written || !closed || ::rename(temporary_.c_str(), place_.c_str()) != 0) return failed();
+  temporary_.clear();
   return true;
 }
 

@@ -13,7 +13,7 @@ Text to_text(const Path&);
 
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
-bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, flush, rename
+bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename
 bool append_file(const Path&, View bytes);    // whole or not at all
 bool remove_file(const Path&);                // true when it is gone afterwards
 // What a crash left behind in a folder and those below it.

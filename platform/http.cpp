@@ -325,12 +325,6 @@ class Receiver {
   Answer::End end_ = Answer::End::whole;
 };
 
-// One transfer at a time, with the connections that earlier ones left open.
-struct Lane {
-  Multi multi{curl_multi_init()};
-  Easy easy{curl_easy_init()};
-};
-
 class CurlHttp : public Http {
  public:
   explicit CurlHttp(HttpLimits limits) : limits_(limits), test_hosts_(test_hosts()) {
@@ -347,16 +341,15 @@ class CurlHttp : public Http {
     }
     const Text address = wire_form(request.url);
     const Lines headers = take_headers(request, address);
-    std::unique_ptr<Lane> lane = borrow();
-    CURL* easy = lane->easy.get();
+    const Easy owner(curl_easy_init());
+    CURL* easy = owner.get();
     set_rules(easy);
     set_request(easy, request, address);
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
     Receiver receiver(easy, request, into, limits_.body_in_memory);
-    const auto result = run(*lane, stop);
+    const auto result = run(easy, stop);
     Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
     if (!result) answer.end = Answer::End::stopped;
-    give_back(std::move(lane));
     return answer;
   }
 
@@ -380,7 +373,6 @@ class CurlHttp : public Http {
   }
 
   void set_rules(CURL* easy) const {
-    curl_easy_reset(easy);
     curl_easy_setopt(easy, CURLOPT_SHARE, share_.handle());
     curl_easy_setopt(easy, CURLOPT_COOKIEFILE, "");  // reads no file, but turns the cookies on
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
@@ -415,9 +407,10 @@ class CurlHttp : public Http {
   }
 
   // Nothing when it was stopped.
-  static std::optional<CURLcode> run(Lane& lane, const std::stop_token& stop) {
-    CURLM* multi = lane.multi.get();
-    curl_multi_add_handle(multi, lane.easy.get());
+  std::optional<CURLcode> run(CURL* easy, const std::stop_token& stop) {
+    Multi owner = borrow_connections();
+    CURLM* multi = owner.get();
+    curl_multi_add_handle(multi, easy);
     {
       const std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
       int running = 1;
@@ -429,22 +422,24 @@ class CurlHttp : public Http {
     int left = 0;
     const CURLMsg* message = curl_multi_info_read(multi, &left);
     const auto result = message ? std::optional(message->data.result) : std::nullopt;
-    curl_multi_remove_handle(multi, lane.easy.get());
+    curl_multi_remove_handle(multi, easy);
+    give_back(std::move(owner));
     return result;
   }
 
-  // The lane used last comes first: it most likely has a connection to the same host.
-  std::unique_ptr<Lane> borrow() {
+  // Each transfer takes the connections of an earlier one, and first those used last: they most likely lead
+  // to the same host.
+  Multi borrow_connections() {
     const std::lock_guard lock(mutex_);
-    if (idle_.empty()) return std::make_unique<Lane>();
-    auto lane = std::move(idle_.back());
+    if (idle_.empty()) return Multi(curl_multi_init());
+    Multi connections = std::move(idle_.back());
     idle_.pop_back();
-    return lane;
+    return connections;
   }
 
-  void give_back(std::unique_ptr<Lane> lane) {
+  void give_back(Multi connections) {
     const std::lock_guard lock(mutex_);
-    idle_.push_back(std::move(lane));
+    idle_.push_back(std::move(connections));
   }
 
   HttpLimits limits_;
@@ -453,7 +448,7 @@ class CurlHttp : public Http {
   Share share_;
   SharedCookies cookies_{share_};
   std::mutex mutex_;
-  std::vector<std::unique_ptr<Lane>> idle_;
+  std::vector<Multi> idle_;
 };
 
 }  // namespace
