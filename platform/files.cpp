@@ -32,6 +32,15 @@ bool left_behind(const std::string& name) {
   return writer > 0 && ::kill(writer, 0) != 0 && errno == ESRCH;
 }
 
+template <class Entries>
+void remove_left_behind(const Path& folder) {
+  std::error_code error;
+  std::vector<Path> found;
+  for (Entries entry(folder, error), end; !error && entry != end; entry.increment(error))
+    if (left_behind(entry->path().filename())) found.push_back(entry->path());
+  for (const Path& file : found) remove_file(file);
+}
+
 bool write_all(int file, View bytes) {
   while (!bytes.empty()) {
     const ssize_t written = ::write(file, bytes.data(), bytes.size());
@@ -100,13 +109,11 @@ bool remove_file(const Path& file) {
 }
 
 void remove_temporary_files(const Path& folder) {
-  std::error_code error;
-  std::vector<Path> found;
-  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
-       entry.increment(error)) {
-    if (left_behind(entry->path().filename())) found.push_back(entry->path());
-  }
-  for (const Path& file : found) remove_file(file);
+  remove_left_behind<fs::recursive_directory_iterator>(folder);
+}
+
+void remove_temporary_files_in(const Path& folder) {
+  remove_left_behind<fs::directory_iterator>(folder);
 }
 
 NewFile::NewFile(Path place) : place_(std::move(place)) {

@@ -18,6 +18,7 @@ bool append_file(const Path&, View bytes);    // whole or not at all
 bool remove_file(const Path&);                // true when it is gone afterwards
 // What a crash left behind in a folder and those below it.
 void remove_temporary_files(const Path& folder);
+void remove_temporary_files_in(const Path& folder);  // only there: for a folder of any size
 
 // A file in the making: it takes its name, in place of an older one, only when it is whole.
 class NewFile {

@@ -133,6 +133,7 @@ void Batch::start(View list) {
   run_.list_total = static_cast<int>(run_.list_lines.size());
   run_.list_skipped = static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(),
                                                      [](View line) { return subfolder_name(line); }));
+  remove_temporary_files_in(settings.options.save_folder);
   if (!make_batch_folder(settings)) return;
   if (run_.list_lines != lines(list)) world_.window.list(pending);
   albums_.clear();
@@ -276,8 +277,10 @@ void Batch::end(View how) {
   if (!host_->settings().store.batch.xx12) world_.desktop.play_sound({});
   set_state(BatchState::idle);
   if (albums_.empty()) return;
+  constexpr std::size_t most_shown = 10;
   Text links;
-  for (const Text& link : albums_) links += link + "\r\n";
+  for (std::size_t i = 0; i < std::min(albums_.size(), most_shown); ++i) links += albums_[i] + "\r\n";
+  if (albums_.size() > most_shown) links += "等" + std::to_string(albums_.size()) + "个链接\r\n";
   world_.window.message(links + "这是又拍相册，请用又拍相册下图功能");
 }
 
