@@ -93,10 +93,18 @@ class AnyCase {
   Text folded_, mask_;
 };
 
-// Most marks are near, and there memmem would spend its time on getting ready.
+// Most marks are near: there a plain walk is quicker than memmem, which has to get ready first.
+std::size_t find_near(View text, View what) {
+  if (text.size() < what.size()) return npos;
+  const std::size_t starts = text.size() - what.size() + 1;
+  for (std::size_t at = 0; (at = text.substr(0, starts).find(what[0], at)) != npos; ++at)
+    if (text[at + what.size() - 1] == what.back() && text.substr(at, what.size()) == what) return at;
+  return npos;
+}
+
 std::size_t find_bytes(View text, View what, std::size_t from) {
   constexpr std::size_t near = 256;
-  const std::size_t at = text.substr(from, near + what.size()).find(what);
+  const std::size_t at = find_near(text.substr(from, near + what.size()), what);
   if (at != npos) return from + at;
   from = std::min(from + near, text.size());
   const void* hit = memmem(text.data() + from, text.size() - from, what.data(), what.size());
