@@ -1,5 +1,92 @@
 #include "toolkit/links.h"
 
+#include <algorithm>
+
+#include "toolkit/encoding.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+bool is_letter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+
+// "https" of "https://…"; "" when the address has none.
+View scheme_of(View address) {
+  const std::size_t colon = address.find_first_of(":/?#");
+  if (colon == npos || address[colon] != ':' || !is_letter(address[0])) return {};
+  return address.substr(0, colon);
+}
+
+// A comment in a script begins with "//", too.
+bool is_host(View host) {
+  return contains(host, ".") && std::all_of(host.begin(), host.end(), [](char c) {
+           return is_letter(c) || is_digit(c) || View(".-_:@").find(c) != npos;
+         });
+}
+
+bool is_http(View scheme) {
+  return scheme.size() >= 4 && scheme.size() <= 5 && find("https", scheme, 0, Case::any) == 0;
+}
+
+}  // namespace
+
 Text http_form(View link) {
   return replace(link, "https://", "http://", Case::any);
+}
+
+Text host_of(View address) {
+  const std::size_t begin = address.find("//");
+  if (begin == npos) return {};
+  address.remove_prefix(begin + 2);
+  return Text(address.substr(0, address.find_first_of("/?#")));
+}
+
+std::size_t address_begin(View text, std::size_t slashes) {
+  for (const View scheme : {"https:", "http:"}) {
+    if (slashes < scheme.size()) continue;
+    const std::size_t begin = slashes - scheme.size();
+    if (find(text.substr(begin, scheme.size()), scheme, 0, Case::any) == 0) return begin;
+  }
+  return slashes;
+}
+
+Text complete_address(View page_address, View address) {
+  Text plain = replace(address, "&amp;", "&");
+  std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) <= ' '; });
+  if (plain.empty() || plain[0] == '#') return {};
+
+  const bool has_scheme = !scheme_of(plain).empty();
+  if (plain.starts_with("//") && !is_host(host_of(plain))) return {};
+  const Text page(page_address.substr(0, page_address.find_first_of("?#")));
+  const std::size_t path = std::min(page.find('/', page.find("//") + 2), page.size());
+  if (plain.starts_with("//")) {
+    plain = Text(scheme_of(page)) + ":" + plain;
+  } else if (plain[0] == '/') {
+    plain = page.substr(0, path) + plain;
+  } else if (plain[0] == '?') {
+    plain = page + plain;
+  } else if (!has_scheme) {
+    const bool at_top = path == page.size();
+    plain = (at_top ? page + "/" : page.substr(0, page.rfind('/') + 1)) + plain;
+  }
+  return is_http(scheme_of(plain)) && !host_of(plain).empty() ? plain : Text{};
+}
+
+Text file_address(const Path& file) {
+  const Bytes path = file.generic_string();
+  Text address = path.starts_with('/') ? "file://" : "file:///";
+  for (std::size_t at = 0; at < path.size();) {
+    std::size_t end = at + 1;
+    while (end < path.size() && (path[end] & 0xC0) == 0x80) ++end;
+    const View character = View(path).substr(at, end - at);
+    const Text readable = utf8_to_gbk(character);  // "?" for what GBK lacks
+    address += View("?#%\"").find(readable) == npos ? readable : percent_encode(character);
+    at = end;
+  }
+  return address;
 }

@@ -1,5 +1,14 @@
 #pragma once
+#include "platform/files.h"
 #include "toolkit/text.h"
 
 // The same address with http and with https is one: this form is compared, recorded and put into shortcuts.
 Text http_form(View link);
+
+// An address found in a page, as a browser completes it; "" when nothing can be fetched there.
+Text complete_address(View page_address, View address);
+Text host_of(View address);
+// Where the address begins whose "//" stands there: before its scheme, when it has one.
+std::size_t address_begin(View text, std::size_t slashes);
+// file:///… for the src of a saved page.
+Text file_address(const Path&);

@@ -16,11 +16,14 @@ bool runs_as_formula(View field) {
   return field.find_first_not_of("0123456789.", 1) != View::npos || field.size() == 1;
 }
 
-Text table_field(Text field) {
+Text plain_field(Text field) {
   std::replace_if(field.begin(), field.end(), is_control, ' ');
-  if (runs_as_formula(field)) return "'" + field;
-  // A quote in front would make the spreadsheet read on to the next one, over rows and columns.
-  return field.starts_with('"') ? "\"" + replace(field, "\"", "\"\"") + "\"" : field;
+  return runs_as_formula(field) ? "'" + field : field;
+}
+
+// A quote in front would make the spreadsheet read on to the next one, over rows and columns.
+Text table_field(const Text& field) {
+  return field.starts_with('"') ? quoted_field(field) : plain_field(field);
 }
 
 }  // namespace
@@ -37,6 +40,10 @@ bool contains_excluded_word(View text, View words) {
   const std::vector<Text> all = lines(words);
   return std::any_of(all.begin(), all.end(),
                      [&](View word) { return !word.empty() && contains(text, word); });
+}
+
+Text quoted_field(const Text& field) {
+  return "\"" + replace(plain_field(field), "\"", "\"\"") + "\"";
 }
 
 Text table_row(const std::vector<Text>& fields) {

@@ -7,6 +7,7 @@
 #include "toolkit/text.h"
 
 struct Site;
+struct Work;
 using Kind = PictureKind;
 
 // An address may come as "//x", "http:", "https:" or relative: the engine completes it.
@@ -30,24 +31,26 @@ struct SavedPicture {
 
 class Item {
  public:
-  Item(const Site&, const ItemRun&);
-  ~Item();
+  explicit Item(Work&);
 
   Text link;  // with the scheme that it has
   Text page;  // GBK text; the engine never changes it
-  // Cut by the shop as they stand in the page. Once read_page is through, the engine makes names of title,
-  // id, article_number and item_code, and the title as it was cut stays in record_title, unless that is set.
+  // Cut by the shop as they stand in the page; the engine makes names of them. After read_page the title is
+  // one that files may have, and record_title the one that was cut, unless the shop set another.
   Text title, record_title, id, article_number, item_code, shop_name, price;
-  Text& value(View name);  // the shop's own values between hooks
-  void give_up();          // the link leads to no item: nothing more is done, and it stays in the box
+  std::vector<Text> more_columns;  // behind the seven of the batch's table
+  Text& value(View name);          // the shop's own values between hooks
+  void give_up();                  // the link leads to no item: nothing more is done, and it stays in the box
 
   // A page as text: again while the marker is missing, `tries` times at most. Addresses as in RemotePicture.
   Text get(View url, View marker = {}, int tries = 1);
   Answer send(Request);
   BrowserPage browser(const PageRequest&);
-  // Of an interface or picture server. The section 网址设置 may name another, as "SHOP.ROLE".
-  Text host(View role = {}, View when_missing = {}) const;  // known one missing: the link's host
-  Text setting(View role, View when_missing) const;         // a key or signature that a service wants
+  // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
+  // may hold another one, as "SHOP.ROLE".
+  Text host(View role, View known = {}) const;
+  Text setting(View role,
+               View known) const;  // a key or signature that a service wants, from the same section
 
   const Settings& settings() const;  // as they stood when the step began
   bool stop_asked() const;
@@ -57,10 +60,18 @@ class Item {
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
   const Text& name_suffix() const;  // "_" + the folder's name where the user wants it behind picture numbers
-  // Where a file of this item may lie: a valid name that no other picture and no other item has.
-  Path place(Kind, View name);
+  // Where a file may lie in a folder of this item: a valid name that no other picture and no other item has.
+  Path place(const Path& folder, View name);
   bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported
-  // Everything that the shop's rules and the user's settings ask for, up to four pictures at a time.
-  void save_pictures(Kind, const std::vector<RemotePicture>&);
+  // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
+  // of each, in the order of the list; addresses that were passed over are missing.
+  std::vector<SavedPicture> save_pictures(Kind, const std::vector<RemotePicture>&);
   const std::vector<SavedPicture>& saved() const;
+  const Text& local_description() const;  // as saved, for data packages
+  const Text& remote_description() const;
+
+  Work& work() { return work_; }  // the engine's own
+
+ private:
+  Work& work_;
 };

@@ -2,6 +2,7 @@
 // What the batch hands to a worker for one link, and what the worker gives back.
 #include <set>
 #include <stop_token>
+#include <unordered_map>
 
 #include "platform/browser/pages.h"
 #include "platform/http.h"
@@ -28,11 +29,14 @@ class FolderBook {
   explicit FolderBook(Path file);
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
   Path claim(const Path& wanted, View link);
+  bool take(const Path& place, View link);  // false: it is another link's
 
  private:
-  std::map<Text, Text> owners_;  // path, as Windows compares it, to link
+  std::unordered_map<Bytes, Text> owners_;  // path, as Windows compares it, to link
   Path file_;
 };
+Path numbered(const Path& place, int number);  // "name_2.jpg"; 1 leaves it as it is
+Bytes compare_form(const Path&);               // equal for two paths that Windows takes for one
 
 // The tables that every item of a batch adds a row to. Each batch makes its own and so begins them anew.
 class BatchTables {

@@ -86,17 +86,21 @@ struct DescriptionRules {
   bool size_filter_alone = false;  // also without the duplicate filter
   bool rework_maps = false;        // obeys 不下载详情页中带链接的图片
   bool always_jpg = false;
+  bool letter_codes = false;  // numbered names: A0 … A9, B0 …
 };
 
 struct OtherRules {
   bool plain = false;  // always in the folder 其他图片, by plain numbers
+  bool filtered =
+      false;  // by the user's filters: no gif, no png, nothing that equals any picture of the item
 };
 
 struct ReviewRules {
   std::optional<std::vector<Review>> (*page)(Item&, int number) = nullptr;  // nullopt: no answer
   int empty_pages_to_end = 1;
   std::chrono::milliseconds pause{0};
-  bool later_columns = false;  // 追评时间, 追评内容
+  bool later_columns = false;     // 追评时间, 追评内容
+  std::size_t least_picture = 0;  // bytes; smaller ones are no pictures of buyers
 };
 
 // The hooks run in this order. A null hook leaves its step out.
@@ -122,7 +126,7 @@ struct Site {
   std::vector<Video> (*description_videos)(Item&) = nullptr;
   Text (*description)(Item&) = nullptr;  // the HTML, of all sources; "" = none
   DescriptionRules html{};
-  std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // pictures_anywhere, or a list of its own
+  std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // often pictures_anywhere
   OtherRules other{};
   ReviewRules reviews{};
   Records records = Records::none;
@@ -130,7 +134,7 @@ struct Site {
   void (*extra)(Item&) = nullptr;                      // files that only this shop has
 };
 
-// Every picture address in the whole page: posters, banners, other items.
-std::vector<RemotePicture> pictures_anywhere(Item&);
+// Every picture address in a whole page: posters, banners, other items.
+std::vector<RemotePicture> pictures_anywhere(View page);
 
 Outcome run_item(const Site&, const ItemRun&);

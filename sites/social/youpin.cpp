@@ -50,7 +50,7 @@ const Site download_xiaomi_youpin_item{
         [](Item& item) {
           const Text cover = json_value(item.page, "img800");
           const Text name = "0" + item.name_suffix() + picture_extension_from_url(cover);
-          item.save(cover, item.place(Kind::main, name));
+          item.save(cover, item.place(item.folder(Kind::main), name));
           return pictures(replace(json_value(item.page, "album"), "\\", ""));
         },
     .description_videos =

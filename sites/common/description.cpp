@@ -1,0 +1,121 @@
+// The description: its pictures, and the two pages that show it with local and with remote ones.
+#include "sites/common/work.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+// Where an address stands in the text.
+struct Span {
+  std::size_t begin, end;
+};
+
+std::vector<Span> http_addresses(View html) {
+  std::vector<Span> found;
+  for (std::size_t at = 0; (at = html.find("//", at)) != npos;) {
+    const std::size_t begin = address_begin(html, at);
+    const char in_front = begin == 0 ? ' ' : html[begin - 1];
+    at += 2;
+    if (begin + 2 == at && in_front != '"') continue;
+    std::size_t end = std::min(html.find_first_of(in_front == '(' ? "\"<>)" : "\"<>", at), html.size());
+    const std::size_t next = html.substr(0, end).find("://", at);
+    if (next != npos) end = address_begin(html, next + 1);
+    found.push_back({begin, end});
+    at = end;
+  }
+  return found;
+}
+
+std::vector<Span> src_values(View html) {
+  constexpr View mark = "src=\"";
+  std::vector<Span> found;
+  for (std::size_t at = 0; (at = find(html, mark, at, Case::any)) != npos;) {
+    at += mark.size();
+    found.push_back({at, std::min(html.find('"', at), html.size())});
+  }
+  return found;
+}
+
+bool is_picture(View address, const DescriptionRules& rules) {
+  const auto holds = [&](View mark) { return contains(address, mark); };
+  if (rules.accept == Accept::any) return !holds(".htm");
+  return (holds(".jpg") && !holds(".htm")) || holds(".png") || holds(".gif") || holds(".jpeg") ||
+         (rules.accept == Accept::picture_or_img && holds("img")) ||
+         (!rules.accept_also.empty() && holds(rules.accept_also));
+}
+
+// As the saved pages show it.
+Text shown(View text, const Text& scheme) {
+  if (scheme.empty()) return Text(text);
+  const Text address = (text.starts_with("//") ? scheme : Text{}) + Text(text);
+  const Text same_scheme = replace(replace(address, "https://", "http://"), "http://", scheme + "//");
+  return replace(same_scheme, "\"//", "\"" + scheme + "//");
+}
+
+Text cleaned(const Text& description, const Work& work) {
+  const DescriptionRules& rules = work.site.html;
+  const Text html =
+      rewritten(rules.keep_backslashes ? description : replace(description, "\\", ""), rules.rewrites);
+  return rules.rework_maps && work.settings.store.pictures.xx18 ? rework_description_maps(html) : html;
+}
+
+void write_pages(Item& item) {
+  Work& work = item.work();
+  const auto& [options, store, marks, services] = work.settings;
+  if (options.remove_description_links)
+    work.local_description = remove_description_links(work.local_description);
+  const Path folder = item.folder(Kind::description);
+  if (store.records.xx23) work.write(item.place(folder, "详情.html"), work.local_description);
+  if (store.records.xx24) work.write(item.place(folder, "远程详情页.html"), work.remote_description);
+}
+
+}  // namespace
+
+std::vector<Rewrite> standard_rewrites() {
+  return {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}, {"<p>"}, {"</p>", "<br>"}};
+}
+
+bool is_unwanted(const Settings& settings, View address) {
+  const PictureFilterSettings& filters = settings.store.pictures;
+  return (filters.xx32 && contains(address, ".gif", Case::any)) ||
+         (filters.xx33 && contains(address, ".png", Case::any));
+}
+
+void save_description(Item& item) {
+  Work& work = item.work();
+  const DescriptionRules& rules = work.site.html;
+  const Text html = cleaned(work.site.description(item), work);
+  if (html.empty()) return;
+
+  std::vector<Span> spans;
+  std::vector<RemotePicture> pictures;
+  for (const Span& span : rules.refs == Refs::src ? src_values(html) : http_addresses(html)) {
+    const Text address =
+        complete_address(work.page_address, View(html).substr(span.begin, span.end - span.begin));
+    if (address.empty() || !is_picture(address, rules) || is_unwanted(work.settings, address)) continue;
+    spans.push_back(span);
+    pictures.push_back({address});
+  }
+  std::vector<SavedPicture> saved = item.save_pictures(Kind::description, pictures);
+  saved.resize(pictures.size());  // a stop request leaves the rest remote
+
+  Text &local = work.local_description, &remote = work.remote_description;
+  std::size_t done = 0;
+  const auto copy_up_to = [&](std::size_t end) {
+    const Text between = shown(View(html).substr(done, end - done), rules.scheme);
+    if (!rules.picture_list) local += between, remote += between;
+  };
+  for (std::size_t i = 0; i < spans.size(); ++i) {
+    copy_up_to(spans[i].begin);
+    const Text address =
+        shown(View(html).substr(spans[i].begin, spans[i].end - spans[i].begin), rules.scheme);
+    const Text place = saved[i].file.empty() ? address : file_address(saved[i].file);
+    remote += rules.picture_list ? "<img src=\"" + address + "\">" : address;
+    local += rules.picture_list ? "<img src=\"" + place + "\">" : place;
+    done = spans[i].end;
+  }
+  copy_up_to(html.size());
+  write_pages(item);
+}

@@ -1,0 +1,152 @@
+// One run of one link: the order of the steps.
+#include "sites/common/work.h"
+#include "toolkit/links.h"
+#include "toolkit/records.h"
+
+namespace {
+
+void fetch_page(Item& item) {
+  Work& work = item.work();
+  const PageFetch& fetch = work.site.page;
+  const Request request = fetch.request ? fetch.request(item) : Request{.url = item.link};
+  work.page_address = request.url;
+  const auto holds = [&](const Text& marker) {
+    return !item.page.empty() && (marker.empty() || contains(item.page, marker));
+  };
+  for (int i = 0; i < fetch.tries && !request.url.empty() && !item.stop_asked(); ++i) {
+    const Answer answer = item.send(request);
+    if (!answer.url.empty()) work.page_address = answer.url;
+    // An error page may hold the shop's name, too.
+    item.page = answer.ok() ? page_bytes_to_text(answer.body,
+                                                 fetch.charset == Charset::gbk ? "gbk" : View(answer.type))
+                            : Text{};
+    work.outcome.page_found = holds(fetch.marker);
+    if (work.outcome.page_found) return;
+    work.wait(fetch.pause + (i == 0 ? fetch.first_pause : std::chrono::milliseconds{}));
+  }
+  work.outcome.page_found = !fetch.will_do.empty() && holds(fetch.will_do);
+  if (work.outcome.page_found || !fetch.browser || item.stop_asked()) return;
+  const BrowserPage shown = item.browser({.address = request.url, .profile = *fetch.browser});
+  if (shown.end != BrowserPage::End::ready) return;
+  item.page = shown.source;
+  work.page_address = shown.address;
+  work.outcome.page_found = true;
+}
+
+void read_page(Item& item) {
+  Work& work = item.work();
+  if (work.site.read_page) work.site.read_page(item);
+  if (item.record_title.empty()) item.record_title = item.title;
+  item.title = file_title(item.title);
+}
+
+void write_shortcut(Item& item) {
+  Work& work = item.work();
+  if (!work.settings.store.records.xx9) return;
+  const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
+  const Path file =
+      item.place(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url");
+  if (!write_internet_shortcut(file, http_form(item.link))) work.outcome.try_again = true;
+}
+
+struct KindStep {
+  Kind kind;
+  bool Options::*wanted;
+  View status, video_status, video_ending;
+  std::vector<Video> (*videos)(Item&);
+  std::vector<RemotePicture> (*pictures)(Item&);
+};
+
+void save_videos(Item& item, const KindStep& step) {
+  Work& work = item.work();
+  if (!step.videos || !work.settings.options.videos) return;
+  for (const Video& video : step.videos(item)) {
+    if (video.url.empty() || !work.going()) continue;
+    item.counter(step.video_status);
+    const Text name = video.name.empty() ? item.title + Text(step.video_ending) : video.name;
+    item.save(video.url, item.place(item.folder(step.kind), name + ".mp4"));
+  }
+}
+
+void save_kind(Item& item, const KindStep& step) {
+  Work& work = item.work();
+  const bool describe = step.kind == Kind::description && work.site.description;
+  if (!step.videos && !step.pictures && !describe) return;
+  work.begin_step(step.status);
+  if (!(work.settings.options.*step.wanted) || !work.going()) return;
+  item.folder(step.kind);  // there even when nothing comes
+  save_videos(item, step);
+  if (describe) save_description(item);
+  if (!step.pictures) return;
+  std::vector<RemotePicture> list = step.pictures(item);
+  if (step.kind == Kind::other && work.site.other.filtered)
+    std::erase_if(list,
+                  [&](const RemotePicture& picture) { return is_unwanted(work.settings, picture.url); });
+  item.save_pictures(step.kind, list);
+}
+
+void run_steps(Item& item) {
+  Work& work = item.work();
+  const Site& site = work.site;
+  work.begin_step("正在下载，请稍等……");
+  work.advance(1);
+  if (site.prepare) site.prepare(item);
+  work.advance(1);
+  fetch_page(item);
+  if (item.page.empty()) return;
+  read_page(item);
+  if (!work.going()) return;
+
+  open_folder(item);
+  if (!work.going()) return;
+  write_shortcut(item);
+  const KindStep steps[] = {
+      {Kind::main, &Options::main_pictures, "正在下载主图，请稍等……", "正在下载主图视频…", "A",
+       site.main_videos, site.main_pictures},
+      {Kind::sku, &Options::sku_pictures, "正在下载属性图，请稍等……", "", "", nullptr, site.sku_pictures},
+      {Kind::mobile, &Options::mobile_description, "正在下载手机详情页……", "正在下载手机详情视频…", "C",
+       site.mobile_videos, site.mobile_pictures},
+      {Kind::description, &Options::description_pictures, "正在下载描述页，请稍等……", "正在下载描述视频…",
+       "B", site.description_videos, nullptr},
+      {Kind::other, &Options::other_pictures, "正在下载其他图中，请稍等……", "", "", nullptr,
+       site.other_pictures},
+  };
+  for (const KindStep& step : steps) save_kind(item, step);
+  save_reviews(item);
+  if (site.extra && work.going()) site.extra(item);
+  write_records(item);
+}
+
+// A link that led nowhere leaves no empty folders.
+void remove_if_empty(const Path& folder) {
+  std::error_code ignored;
+  for (const auto& entry : std::filesystem::directory_iterator(folder, ignored))
+    if (entry.is_directory(ignored)) std::filesystem::remove(entry, ignored);
+  std::filesystem::remove(folder, ignored);
+}
+
+// What the user must know about this link; "" when all is well.
+Text last_word(const Work& work) {
+  const Outcome& outcome = work.outcome;
+  if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
+  if (work.folder_refused) return "文件夹无法创建，请更换保存位置！";
+  if (work.run.stop.stop_requested()) return {};
+  if (!outcome.page_found) return "商品页打开失败，链接已保留！";
+  return outcome.failed > 0 ? "有" + std::to_string(outcome.failed) + "个文件下载失败！" : Text{};
+}
+
+}  // namespace
+
+Outcome run_item(const Site& site, const ItemRun& run) {
+  Work work{site, run};
+  try {
+    Item item(work);
+    run_steps(item);
+  } catch (const std::exception&) {
+    work.outcome.try_again = true;
+  }
+  if (!work.outcome.page_found && !work.beside_others && !work.folder.empty()) remove_if_empty(work.folder);
+  if (const Text word = last_word(work); !word.empty()) work.status(word);
+  run.host.progress(100);
+  return work.outcome;
+}

@@ -1,0 +1,67 @@
+#include <QString>
+
+#include "sites/common/run.h"
+#include "toolkit/links.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// A link whose line was dropped only gets "_2" the next time; nothing is ever written over.
+constexpr std::size_t most_lines = 200'000;
+
+bool is_free(const Path& place) {
+  std::error_code ignored;
+  return !fs::exists(place, ignored) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
+}
+
+}  // namespace
+
+Bytes compare_form(const Path& path) {
+  return QString::fromStdString(path.generic_string()).toCaseFolded().toStdString();
+}
+
+Path numbered(const Path& place, int number) {
+  if (number == 1) return place;
+  const Bytes ending = place.extension().native();
+  // What follows the point of "v1.2" is no extension.
+  const bool extension = ending.size() <= 5 && ending.find_first_not_of(".0123456789") != Bytes::npos;
+  Path name = extension ? place.stem() : place.filename();
+  name += "_" + std::to_string(number) + (extension ? ending : "");
+  return place.parent_path() / name;
+}
+
+// Each line: link, tab, path.
+FolderBook::FolderBook(Path file) : file_(std::move(file)) {
+  const Bytes book = read_file(file_).value_or("");
+  std::vector<View> all;
+  for (View rest = book; !rest.empty();) {
+    const std::size_t end = std::min(rest.find('\n'), rest.size());
+    all.push_back(rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  const std::size_t dropped = all.size() > most_lines ? all.size() - most_lines / 2 : 0;
+  if (dropped > 0)
+    write_file(file_, View(book).substr(static_cast<std::size_t>(all[dropped].data() - book.data())));
+  for (std::size_t i = dropped; i < all.size(); ++i) {
+    const std::size_t tab = all[i].find('\t');
+    if (tab != View::npos) owners_[Bytes(all[i].substr(tab + 1))] = all[i].substr(0, tab);
+  }
+}
+
+bool FolderBook::take(const Path& place, View link) {
+  const Bytes path = compare_form(place);
+  const Text owner = http_form(link);
+  const auto known = owners_.find(path);
+  if (known != owners_.end() && known->second == owner) return true;
+  if (!is_free(place)) return false;
+  owners_[path] = owner;
+  append_file(file_, owner + "\t" + path + "\n");
+  return true;
+}
+
+Path FolderBook::claim(const Path& wanted, View link) {
+  int number = 1;
+  while (!take(numbered(wanted, number), link)) ++number;
+  return numbered(wanted, number);
+}

@@ -1,0 +1,91 @@
+// Where the files of an item go.
+#include <algorithm>
+
+#include "sites/common/work.h"
+
+namespace {
+
+struct KindFolder {
+  Kind kind;
+  Text FolderNamingSettings::*title;
+  View usual_title;
+  bool always = false;  // also where the main kinds share the item's folder
+};
+constexpr KindFolder kind_folders[] = {
+    {Kind::main, &FolderNamingSettings::主图标题, "主图"},
+    {Kind::sku, &FolderNamingSettings::属性图标题, "属性图"},
+    {Kind::description, &FolderNamingSettings::细节图标题, "细节图"},
+    {Kind::mobile, &FolderNamingSettings::手机图标题, "手机详情页", true},
+    {Kind::other, &FolderNamingSettings::其他图标题, "其他图片", true},
+    {Kind::review, &FolderNamingSettings::评论图标题, "评论图片", true},
+};
+
+Text folder_name(Item& item, const Work& work) {
+  switch (work.site.folder) {
+    case Folder::title:
+      return item.title;
+    case Folder::title_kolvane:
+      return item.title.empty() ? Text{} : item.title + "_Kolvane";
+    case Folder::own:
+      return work.site.folder_name(item);
+    case Folder::by_template:
+      break;
+  }
+  return build_item_folder_name(work.settings.store.naming, work.settings.options.show_title, work.names);
+}
+
+}  // namespace
+
+Text kind_title(const Settings& settings, Kind kind) {
+  const KindFolder& folder = *std::ranges::find(kind_folders, kind, &KindFolder::kind);
+  return safe_name(settings.store.naming.*folder.title, folder.usual_title);
+}
+
+void open_folder(Item& item) {
+  Work& work = item.work();
+  const BatchRunState& batch = work.run.batch;
+  const auto& [options, store, marks, services] = work.settings;
+  work.names = {.id = title_to_file_name(item.id),
+                .title = item.title,
+                .article_number = item.article_number,
+                .item_code = item.item_code,
+                .position = batch.position_number,
+                .position_width = batch.position_width,
+                .front_number = batch.position_number};
+
+  work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
+  if (work.site.folder == Folder::by_template && options.show_title && store.naming.xx25)
+    work.name_suffix = "_" + work.folder_name;
+  if (work.site.id_as_title && item.title.empty()) item.title = work.names.id;
+
+  work.folder = options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
+  work.beside_others = work.site.flat_without_kinds && !options.folder_for_each_kind;
+  if (!work.beside_others)
+    work.folder = work.run.folders.claim(work.folder / to_path(work.folder_name), item.link);
+  work.folder_refused = !make_folders(work.folder);
+  work.outcome.try_again |= work.folder_refused;
+}
+
+Path Item::folder(Kind kind) const {
+  const Settings& settings = work_.settings;
+  const bool always = std::ranges::find(kind_folders, kind, &KindFolder::kind)->always;
+  Path folder = work_.folder;
+  if (kind == Kind::other && work_.site.other.plain) {
+    folder /= to_path("其他图片");
+  } else if (!settings.store.naming.xx19 && (always || settings.options.folder_for_each_kind)) {
+    folder /= to_path(kind_title(settings, kind));
+  }
+  make_folders(folder);
+  return folder;
+}
+
+Path Item::place(const Path& folder, View name) {
+  const Path wanted = folder / to_path(safe_name(name, name_without_title(work_.names)));
+  for (int number = 1;; ++number) {
+    const Path place = numbered(wanted, number);
+    if (work_.places.contains(compare_form(place))) continue;
+    if (work_.beside_others && !work_.run.folders.take(place, link)) continue;
+    work_.places.insert(compare_form(place));
+    return place;
+  }
+}

@@ -1,0 +1,88 @@
+#include "sites/common/work.h"
+#include "toolkit/links.h"
+
+namespace {
+
+Text service(const Work& work, View role, View known) {
+  const auto& services = work.settings.services;
+  const auto own = services.find(Text(work.site.key) + "." + Text(role));
+  return own != services.end() && !own->second.empty() ? own->second : Text(known);
+}
+
+}  // namespace
+
+Item::Item(Work& work) : link(work.run.batch.current_link), work_(work) {}
+
+Text& Item::value(View name) {
+  return work_.values[Text(name)];
+}
+
+void Item::give_up() {
+  work_.given_up = true;
+}
+
+Answer Item::send(Request request) {
+  request.url = complete_address(work_.page_address, request.url);
+  return work_.run.http.send(request, work_.run.stop);
+}
+
+Text Item::get(View url, View marker, int tries) {
+  Answer answer;
+  Text page;
+  for (int i = 0; i < tries && !stop_asked(); ++i) {
+    answer = send({.url = Text(url)});
+    page = page_bytes_to_text(answer.body, answer.type);
+    if (answer.ok() && contains(page, marker)) return page;
+  }
+  work_.outcome.try_again |= answer.try_later();
+  return page;
+}
+
+BrowserPage Item::browser(const PageRequest& request) {
+  return work_.run.pages.get(request, work_.run.stop);
+}
+
+Text Item::host(View role, View known) const {
+  const Text own = service(work_, role, known);
+  return own.empty() ? host_of(link) : own;
+}
+
+Text Item::setting(View role, View known) const {
+  return service(work_, role, known);
+}
+
+const Settings& Item::settings() const {
+  return work_.settings;
+}
+bool Item::stop_asked() const {
+  return work_.run.stop.stop_requested();
+}
+void Item::status(View text) {
+  work_.status(text);
+}
+void Item::counter(View text) {
+  work_.run.host.counter(Text(text));
+}
+const Path& Item::folder() const {
+  return work_.folder;
+}
+const Text& Item::name_suffix() const {
+  return work_.name_suffix;
+}
+const std::vector<SavedPicture>& Item::saved() const {
+  return work_.saved;
+}
+const Text& Item::local_description() const {
+  return work_.local_description;
+}
+const Text& Item::remote_description() const {
+  return work_.remote_description;
+}
+
+bool Item::save(View url, const Path& file) {
+  const Text address = complete_address(work_.page_address, url);
+  if (address.empty() || !work_.going()) return false;
+  const Answer answer = fetch_file(work_.run, address, &file);
+  if (!answer.ok()) work_.missed(answer);
+  return answer.ok();
+}

@@ -1,0 +1,58 @@
+#include "sites/common/naming.h"
+
+#include <array>
+
+#include "toolkit/names.h"
+
+namespace {
+
+Text padded(int number, int width) {
+  const Text digits = "000000000000" + std::to_string(number);
+  return digits.substr(digits.size() - std::min<std::size_t>(static_cast<std::size_t>(width), digits.size()));
+}
+
+// One pass, so that a word like 货号 inside a title stays.
+Text filled_in(View pattern, const NameValues& values, const Text& id) {
+  const std::array<std::pair<View, Text>, 5> words{
+      {{"商品标题", values.title},
+       {"商品ID或日期", id},
+       {"货号", title_to_file_name(values.article_number)},
+       {"商品编码", title_to_file_name(values.item_code)},
+       {"行号", padded(values.position, values.position_width)}}};
+  Text name;
+  while (!pattern.empty()) {
+    View taken = first_character(pattern);
+    View written = taken;
+    for (const auto& [word, value] : words) {
+      if (pattern.starts_with(word)) taken = word, written = value;
+    }
+    name += written;
+    pattern.remove_prefix(taken.size());
+  }
+  return name;
+}
+
+}  // namespace
+
+Text file_title(View title) {
+  return title_to_file_name(title_to_file_name(replace(title, "/", "／")));
+}
+
+Text name_without_title(const NameValues& values) {
+  const Text id = title_to_file_name(values.id);
+  return (id.empty() ? values.date : id) + "_Kolvane";
+}
+
+Text build_item_folder_name(const FolderNamingSettings& settings, bool use_template,
+                            const NameValues& values) {
+  const Text id = title_to_file_name(values.id);
+  const bool by_title = id.empty() && !values.title.empty();
+  if (!use_template) return by_title ? values.title + "_Kolvane" : name_without_title(values);
+
+  const Text front = settings.位置编号 ? std::to_string(values.front_number) + "_" : Text{};
+  const Text name = front + settings.文件夹标题前 +
+                    filled_in(settings.文件夹标题, values, id.empty() ? values.date : id) +
+                    settings.文件夹标题后;
+  if (!name.empty()) return name;
+  return name_without_title(values) + (values.title.empty() ? Text{} : "_" + values.title);
+}

@@ -1,0 +1,96 @@
+// Names of pictures: plain numbers and colours, or by the settings tt1a to tt6.
+#include "sites/common/work.h"
+
+namespace {
+
+Text padded(int number, std::size_t digits) {
+  const Text text = std::to_string(number);
+  return Text(digits - std::min(digits, text.size()), '0') + text;
+}
+
+View last_part(View address) {
+  address = address.substr(0, address.find_first_of("?#"));
+  return address.substr(address.rfind('/') + 1);
+}
+
+// A … Z, AA, AB …
+Text letters(int rank) {
+  const Text last(1, static_cast<char>('A' + rank % 26));
+  return rank < 26 ? last : letters(rank / 26 - 1) + last;
+}
+
+Text colour_name(const Work& work, const RemotePicture& picture, int place) {
+  const Text name = title_to_file_name(picture.name);
+  if (name.empty()) return std::to_string(place);
+  const bool number = work.site.sku.number_prefix && !work.settings.store.naming.xx41;
+  return number ? std::to_string(place) + "_" + name : name;
+}
+
+Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
+  switch (kind) {
+    case Kind::main:
+      // Beside other items the numbers would all be the same.
+      if (work.beside_others)
+        return rewritten(Text(last_part(picture.url)), {{".jpg", "", true}, {"_800x800"}});
+      return std::to_string(number) + work.name_suffix;
+    case Kind::sku:
+      return colour_name(work, picture, number);
+    case Kind::description:
+      return padded(number, 3) + work.name_suffix;
+    default:
+      return picture.name + std::to_string(number) + (work.site.other.plain ? Text{} : work.name_suffix);
+  }
+}
+
+// What the user wants in the names: the id, the title, the folder's name or the kind.
+Text chosen_word(const Work& work, Kind kind) {
+  const FolderNamingSettings& naming = work.settings.store.naming;
+  if (naming.tt1a) return work.names.id.empty() ? work.names.date : work.names.id;
+  if (naming.tt1b) return work.names.title;
+  if (naming.tt1c) return naming.xx25 ? work.folder_name : Text{};
+  if (naming.tt1d) return kind_title(work.settings, kind);
+  const View id = work.names.id;
+  const bool for_package = kind == Kind::mobile && work.settings.options.csv_package;
+  return for_package ? Text(id.substr(id.size() - std::min<std::size_t>(6, id.size()))) : Text{};
+}
+
+Text joined(const Text& left, const Text& right) {
+  return left + (left.empty() || right.empty() ? "" : "_") + right;
+}
+
+Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
+  const FolderNamingSettings& naming = work.settings.store.naming;
+  const Text serial = std::to_string(work.serial), word = chosen_word(work, kind);
+  const bool left = naming.tt2 == "a";
+  const auto with_serial = [&](const Text& name) {
+    return left ? joined(serial, name) : joined(name, serial);
+  };
+  if (kind == Kind::sku) {
+    const Text name = joined(word, colour_name(work, picture, number));
+    return naming.xx41 ? name : with_serial(name);
+  }
+  if (kind != Kind::description) return with_serial(word);
+  if (naming.xx28) return std::to_string(number) + (naming.xx25 ? work.folder_name : Text{});
+  if (!work.site.html.letter_codes) return word.empty() ? padded(work.serial, 4) : with_serial(word);
+  const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
+  if (word.empty()) return code;
+  return left ? serial + "_" + word + "_" + code : word + "_" + code + "_" + serial;
+}
+
+// The user sorts nothing into folders: pictures keep the names that the shop gave them.
+Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
+  if (kind == Kind::mobile) return padded(number, 3) + "_" + work.names.id;
+  return before(last_part(picture.url), picture_extension_from_url(picture.url));
+}
+
+}  // namespace
+
+Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
+  if (work.site.names == Names::simple || kind == Kind::other)
+    return simple_name(work, picture, kind, number);
+  const bool sorted = work.settings.options.folder_for_each_kind;
+  const Text name =
+      sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number);
+  const Text title = kind_title(work.settings, kind);
+  return work.settings.store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
+}

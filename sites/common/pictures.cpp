@@ -1,0 +1,224 @@
+// The pictures of one kind: fetched ahead, up to four at a time, and handled in the order of the list.
+#include <unordered_set>
+
+#include "sites/common/ahead.h"
+#include "sites/common/work.h"
+#include "toolkit/digest.h"
+#include "toolkit/links.h"
+#include "toolkit/picture.h"
+
+namespace {
+
+constexpr std::size_t at_once = 4;
+
+// What the shop's rules and the user's settings ask for. 0: no limit.
+struct Orders {
+  int widest = 0, narrowest = 0, lowest = 0;
+  bool scale_first = false;  // before the watermarks
+  bool measure = false;
+  bool only_first = false;
+  bool no_duplicates = false;  // of the kind; of other pictures: of all kinds
+  bool no_repeats = false;     // an address that comes again is passed over …
+  bool names_count = false;    // … unless it has another name
+  bool always_jpg = false;
+  bool counted = true;
+  int progress = 1;
+  std::vector<Text> placeholders{};  // by file name
+};
+
+Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
+  const PictureFilterSettings& filters = settings.store.pictures;
+  const bool no_duplicates = settings.options.filter_duplicates;
+  const bool size_filter = no_duplicates || site.html.size_filter_alone;
+  switch (kind) {
+    case Kind::main:
+      return {.widest = filters.xx29 && site.main.limit_width ? filters.nl29 : 0,
+              .only_first = filters.xx16,
+              .no_duplicates = no_duplicates,
+              .no_repeats = !site.main.keep_repeats,
+              .always_jpg = site.main.always_jpg,
+              .progress = 2,
+              .placeholders = site.main.skip};
+    case Kind::sku:
+      return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
+              .no_repeats = true,
+              .names_count = site.sku.keep_repeats,
+              .always_jpg = site.sku.always_jpg,
+              .placeholders = site.sku.skip};
+    case Kind::description:
+      return {.widest = filters.xx26 ? filters.nl26 : 0,
+              .narrowest = filters.xx34 && size_filter ? filters.nl34 : 0,
+              .lowest = filters.xx35 && size_filter ? filters.nl35 : 0,
+              .scale_first = true,
+              .no_duplicates = no_duplicates,
+              .always_jpg = site.html.always_jpg};
+    case Kind::mobile:
+      return {.widest = filters.xx31 ? filters.nl31 : 0, .measure = true, .counted = false, .progress = 0};
+    default:
+      return {.no_duplicates = no_duplicates && site.other.filtered};
+  }
+}
+
+struct Wanted {
+  RemotePicture picture;  // with its whole address
+  int place;              // in the shop's list, from 1
+};
+
+struct Fetched {
+  Answer answer{};
+  Text digest{};  // of the bytes as they came
+  int width = 0, height = 0;
+};
+
+View file_name(View address) {
+  address = address.substr(0, address.find('?'));
+  return address.substr(address.rfind('/') + 1);
+}
+
+// A page behind an address that promises no picture is passed over.
+bool names_picture(View address) {
+  const auto ends = {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"};
+  return std::any_of(ends.begin(), ends.end(), [&](View end) { return contains(address, end, Case::any); });
+}
+
+class PictureStep {
+ public:
+  PictureStep(Item& item, Kind kind)
+      : item_(item), work_(item.work()), kind_(kind), orders_(orders_for(kind, work_.site, work_.settings)) {}
+
+  std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
+    const FolderNamingSettings& naming = work_.settings.store.naming;
+    if (naming.tt6 == "a" && work_.kept[kind_] == 0) work_.serial = naming.tt3;
+    const std::vector<Wanted> wanted = choose(list);
+    std::vector<SavedPicture> results;
+    work_ahead(
+        wanted.size(), orders_.only_first ? 1 : at_once,
+        [&](std::size_t i) { return fetch(wanted[i].picture.url); },
+        [&](std::size_t i, const Fetched& fetched) {
+          if (!work_.going()) return false;
+          results.push_back(handle(wanted[i], fetched));
+          return !orders_.only_first || results.back().file.empty();
+        });
+    return results;
+  }
+
+ private:
+  std::vector<Wanted> choose(const std::vector<RemotePicture>& list) {
+    std::vector<Wanted> chosen;
+    std::unordered_set<Text> seen;
+    for (int place = 1; const RemotePicture& picture : list) {
+      Wanted wanted{picture, place++};
+      Text& url = wanted.picture.url;
+      url = complete_address(work_.page_address, url);
+      const auto is_in_name = [name = file_name(url)](View mark) { return contains(name, mark); };
+      const bool repeat =
+          orders_.no_repeats &&
+          !seen.insert(http_form(url) + (orders_.names_count ? "\n" + picture.name : "")).second;
+      if (url.empty() || repeat ||
+          std::any_of(orders_.placeholders.begin(), orders_.placeholders.end(), is_in_name)) {
+        if (kind_ == Kind::sku) work_.advance(1);
+      } else {
+        chosen.push_back(std::move(wanted));
+      }
+    }
+    return chosen;
+  }
+
+  // Runs on other threads: it reads nothing that handle() changes.
+  Fetched fetch(const Text& url) const {
+    Fetched fetched{.answer = fetch_file(work_.run, url)};
+    if (!fetched.answer.ok()) return fetched;
+    fetched.digest = md5(fetched.answer.body);
+    change(fetched);
+    return fetched;
+  }
+
+  void change(Fetched& fetched) const {
+    const WatermarkSettings marks = work_.run.host.settings().watermark;
+    const bool text = marks.text_on(kind_), mark = marks.picture_on(kind_);
+    const bool measure = orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0;
+    if (!text && !mark && !measure && orders_.widest == 0) return;
+    std::optional<Picture> picture = Picture::read(fetched.answer.body);
+    if (!picture) return;
+    if (orders_.widest > 0 && orders_.scale_first) picture->resize_to_width(orders_.widest);
+    const bool by_number = marks.text_middle == WatermarkSettings::Middle::line_number;
+    if (text)
+      picture->apply_text_watermark(marks,
+                                    by_number ? std::to_string(work_.run.batch.items_done) : item_.title);
+    if (mark) picture->apply_picture_watermark(marks);
+    if (orders_.widest > 0 && !orders_.scale_first) picture->resize_to_width(orders_.widest);
+    fetched.width = picture->width();
+    fetched.height = picture->height();
+    fetched.answer.body = picture->bytes();
+  }
+
+  SavedPicture handle(const Wanted& wanted, const Fetched& fetched) {
+    const auto& [picture, place] = wanted;
+    SavedPicture saved{.kind = kind_,
+                       .number = kind_ == Kind::sku ? place : work_.kept[kind_] + 1,
+                       .url = picture.url,
+                       .record_url = picture.record_url.empty()
+                                         ? picture.url
+                                         : complete_address(work_.page_address, picture.record_url),
+                       .name = picture.name,
+                       .width = fetched.width,
+                       .height = fetched.height};
+    if (fetched.answer.end == Answer::End::no_media && !names_picture(picture.url)) return saved;
+    if (!fetched.answer.ok()) {
+      work_.missed(fetched.answer);
+    } else if (const Path* equal = equal_picture(fetched.digest)) {
+      saved.file = *equal;
+      saved.repeated = true;
+      if (kind_ == Kind::description) item_.counter("过滤重复的图片");
+    } else {
+      if (!too_small(fetched)) keep(saved, picture, fetched.answer.body);
+      work_.digests[{kind_, fetched.digest}] = saved.file;
+    }
+    work_.advance(orders_.progress);
+    work_.saved.push_back(saved);
+    if (work_.site.kept && !saved.file.empty() && !saved.repeated) work_.site.kept(item_, saved);
+    return saved;
+  }
+
+  const Path* equal_picture(const Text& digest) const {
+    if (!orders_.no_duplicates) return nullptr;
+    for (const Kind kind : {Kind::main, Kind::sku, Kind::description, Kind::mobile, Kind::other}) {
+      const auto known = work_.digests.find({kind, digest});
+      if ((kind == kind_ || kind_ == Kind::other) && known != work_.digests.end()) return &known->second;
+    }
+    return nullptr;
+  }
+
+  bool too_small(const Fetched& fetched) const {
+    return fetched.width > 0 && (fetched.width < orders_.narrowest || fetched.height < orders_.lowest);
+  }
+
+  void keep(SavedPicture& saved, const RemotePicture& picture, View bytes) {
+    const Text name = picture_name(work_, picture, kind_, saved.number) + extension(picture.url, bytes);
+    const Path file = item_.place(item_.folder(kind_), name);
+    if (!work_.write(file, bytes)) return;
+    saved.file = file;
+    ++work_.kept[kind_];
+    const FolderNamingSettings& naming = work_.settings.store.naming;
+    work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
+    if (orders_.counted) work_.count_new_file();
+  }
+
+  Text extension(const Text& url, View bytes) const {
+    if (orders_.always_jpg) return ".jpg";
+    const bool is_gif =
+        kind_ == Kind::description && work_.site.names == Names::numbered && bytes.starts_with("GIF");
+    return is_gif ? ".gif" : picture_extension_from_url(url);
+  }
+
+  Item& item_;
+  Work& work_;
+  const Kind kind_;
+  const Orders orders_;
+};
+
+}  // namespace
+
+std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<RemotePicture>& list) {
+  return PictureStep(*this, kind).save(list);
+}

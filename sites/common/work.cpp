@@ -1,0 +1,58 @@
+#include "sites/common/work.h"
+
+#include <thread>
+
+bool Work::going() {
+  if (given_up || folder_refused || outcome.disk_full) return false;
+  const bool stop = run.stop.stop_requested();
+  outcome.try_again |= stop;  // something stays undone
+  return !stop;
+}
+
+void Work::wait(std::chrono::milliseconds time) const {
+  constexpr std::chrono::milliseconds step{10};
+  for (; time.count() > 0 && !run.stop.stop_requested(); time -= step)
+    std::this_thread::sleep_for(std::min(step, time));
+}
+
+void Work::begin_step(View text) {
+  settings = run.host.settings();
+  status(text);
+}
+
+void Work::status(View text) {
+  run.host.status("（" + run.batch.link_number_text + "）" + Text(text));
+}
+
+void Work::advance(int positions) {
+  progress = std::min(progress + positions, 99);
+  run.host.progress(progress);
+}
+
+void Work::count_new_file() {
+  run.host.counter("新下载：" + std::to_string(++outcome.new_files) + "个文件");
+}
+
+void Work::missed(const Answer& answer) {
+  outcome.disk_full |= answer.end == Answer::End::disk_full;
+  outcome.try_again |= answer.try_later();
+  outcome.failed += answer.end != Answer::End::stopped;
+}
+
+bool Work::write(const Path& place, View bytes) {
+  NewFile file(place);
+  if (file.write(bytes) && file.finish()) return true;
+  outcome.disk_full |= file.disk_full();
+  outcome.try_again = true;
+  ++outcome.failed;
+  return false;
+}
+
+Answer fetch_file(const ItemRun& run, const Text& address, const Path* into) {
+  const Request request{.url = address, .media = true};
+  const auto fetch = [&] { return run.http.send(request, run.stop, into); };
+  Answer answer = fetch();
+  const bool hopeless = answer.end == Answer::End::stopped || answer.end == Answer::End::refused ||
+                        answer.end == Answer::End::disk_full;
+  return answer.ok() || hopeless ? answer : fetch();
+}

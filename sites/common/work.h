@@ -1,0 +1,50 @@
+#pragma once
+// What the engine itself keeps of a running item, and its steps. Hooks don't need it.
+#include <set>
+
+#include "sites/common/naming.h"
+#include "sites/common/site.h"
+
+struct Work {
+  const Site& site;
+  const ItemRun& run;
+  Settings settings{};  // as they stood when the step began
+  Outcome outcome{};
+  bool given_up = false, folder_refused = false;
+  std::map<Text, Text, std::less<>> values{};
+
+  Text page_address{};  // where redirects led
+  Path folder{};
+  bool beside_others = false;  // its files lie among those of other items
+  Text folder_name{}, name_suffix{};
+  NameValues names{};
+
+  int progress = 0;
+  int serial = 1;                                   // of numbered names
+  std::map<Kind, int> kept{};                       // pictures so far
+  std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
+  std::set<Path> places{};                          // taken in this run
+  std::vector<SavedPicture> saved{};
+  Text local_description{}, remote_description{};
+
+  bool going();                                // asked before each piece of work; false ends them all
+  void wait(std::chrono::milliseconds) const;  // a stop request ends it
+  void begin_step(View status);
+  void status(View text);
+  void advance(int positions);
+  void count_new_file();
+  void missed(const Answer&);           // a file that did not come
+  bool write(const Path&, View bytes);  // a failure is counted
+};
+
+void open_folder(Item&);
+void save_description(Item&);
+void save_reviews(Item&);
+void write_records(Item&);
+
+Text kind_title(const Settings&, Kind);                   // the name of its folder
+bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
+Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension
+
+// Once more where that may help. With a path the answer goes into that file.
+Answer fetch_file(const ItemRun&, const Text& address, const Path* into = nullptr);

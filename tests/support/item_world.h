@@ -1,0 +1,49 @@
+#pragma once
+// All that one run of an item needs, with everything ticked and nothing filtered. Make a TestShop first.
+#include <mutex>
+
+#include "sites/common/site.h"
+#include "tests/support/temporary_folder.h"
+
+class ItemWorld : public ItemHost, public Pages {
+ public:
+  ItemWorld() {
+    wishes.options = {.review_pictures = true,
+                      .other_pictures = true,
+                      .videos = true,
+                      .save_folder = folder.path() / "save"};
+    wishes.store.naming.文件夹标题 = "商品标题";
+    wishes.store.records = {
+        .xx9 = true, .xx10 = true, .xx11 = true, .xx21 = true, .xx14 = true, .xx23 = true, .xx24 = true};
+    batch.link_number_text = "1/1";
+    batch.position_number = 1;
+  }
+
+  // A shop's constant, or a routine of its own.
+  template <class Worker>
+  Outcome run(const Worker& worker, View link) {
+    batch.current_link = link;
+    const ItemRun item{batch, *this, *http, *this, book, tables, stop.get_token()};
+    if constexpr (std::is_same_v<Worker, Site>) {
+      return run_item(worker, item);
+    } else {
+      return worker(item);
+    }
+  }
+
+  TemporaryFolder folder;
+  Settings wishes;
+  BatchRunState batch;
+  std::unique_ptr<Http> http = make_http();
+  FolderBook book{folder / "folders.txt"};
+  BatchTables tables;
+  std::stop_source stop;
+  std::vector<Text> status_lines, counters;
+
+  Settings settings() override { return wishes; }
+  void status(const Text& text) override { status_lines.push_back(text); }
+  void counter(const Text& text) override { counters.push_back(text); }
+  void progress(int) override {}
+  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
+  void forget() override {}
+};
