@@ -14,6 +14,7 @@
 
 #include "platform/files.h"
 #include "platform/test_hosts.h"
+#include "platform/trimmed.h"
 
 namespace {
 
@@ -36,12 +37,6 @@ void add(Lines& lines, const Text& line) {
 
 bool has_control_characters(View text) {
   return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
-}
-
-View trimmed(View text) {
-  const auto begin = text.find_first_not_of(' ');
-  if (begin == View::npos) return {};
-  return text.substr(begin, text.find_last_not_of(' ') - begin + 1);
 }
 
 Text percent_coded(View bytes) {

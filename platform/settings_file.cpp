@@ -2,15 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/trimmed.h"
+
 namespace {
-
-constexpr View blanks = " \t";
-
-View trimmed(View text) {
-  const auto begin = text.find_first_not_of(blanks);
-  if (begin == View::npos) return {};
-  return text.substr(begin, text.find_last_not_of(blanks) - begin + 1);
-}
 
 bool in_quotes(View value) {
   return value.size() >= 2 && value.front() == value.back() &&
