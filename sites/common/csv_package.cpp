@@ -77,25 +77,18 @@ Text package_picture_name(View url) {
   return name;
 }
 
-Path package_picture_folder(const Path& file) {
-  return file.parent_path() / file.stem();
+Text package_of(const PackageRow& row) {
+  return Text(package_header).append(line_end).append(row.line());
 }
 
-bool write_package(const Path& file, const PackageRow& row) {
-  return write_file(file, Text(package_header).append(line_end).append(row.line()));
-}
-
-bool add_to_package(const Path& file, const PackageRow& row) {
-  const std::optional<Bytes> before = read_file(file);
-  if (!before && std::filesystem::exists(file)) return false;  // rows that can't be read are not lost
-  NewFile package(file);
-  bool written = package.write(Text(package_header).append(line_end).append(row.line()).append(line_end));
-  View rest = before ? View(*before) : View{};
-  for (int header = 0; header < 3; ++header) take_record(rest, ',');
-  while (!rest.empty() && written) {
-    const View from = rest;
-    if (!is_row_of(row["outer_id"].text, take_record(rest, ',')))
-      written = package.write(from.substr(0, from.size() - rest.size()));
+Text package_with(View file, const PackageRow& row) {
+  Text package = package_of(row).append(line_end);
+  package.reserve(package.size() + file.size());
+  for (int header_line = 0; header_line < 3; ++header_line) take_record(file, ',');
+  while (!file.empty()) {
+    const View from = file;
+    if (!is_row_of(row["outer_id"].text, take_record(file, ',')))
+      package += from.substr(0, from.size() - file.size());
   }
-  return written && package.finish();
+  return package;
 }

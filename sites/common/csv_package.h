@@ -1,6 +1,5 @@
 #pragma once
 // Data packages that listing tools import: a row of 59 columns for each item, the pictures beside the file.
-#include "platform/files.h"
 #include "sites/common/csv_file.h"
 #include "toolkit/text.h"
 
@@ -50,9 +49,7 @@ Text apply_price_arithmetic(double price, View operation, double operand);
 
 // A picture's name in a package, where it ends in ".tbi".
 Text package_picture_name(View url);
-// The folder beside a package's file that holds its pictures.
-Path package_picture_folder(const Path& file);
 
-bool write_package(const Path& file, const PackageRow&);
-// Puts the row in front of the others; the same item's older row goes.
-bool add_to_package(const Path& file, const PackageRow&);
+Text package_of(const PackageRow&);  // a file with a single row
+// The file with one more row in front; the same item's older row goes. An empty file gets its header.
+Text package_with(View file, const PackageRow&);

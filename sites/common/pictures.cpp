@@ -2,10 +2,10 @@
 #include <unordered_set>
 
 #include "sites/common/ahead.h"
+#include "sites/common/marks.h"
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
 #include "toolkit/links.h"
-#include "toolkit/picture.h"
 
 namespace {
 
@@ -135,17 +135,12 @@ class PictureStep {
 
   void change(Fetched& fetched) const {
     const WatermarkSettings marks = work_.run.host.settings().watermark;
-    const bool text = marks.text_on(kind_), mark = marks.picture_on(kind_);
     const bool measure = orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0;
-    if (!text && !mark && !measure && orders_.widest == 0) return;
+    if (!wants_marks(marks, kind_) && !measure && orders_.widest == 0) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     if (!picture) return;
     if (orders_.widest > 0 && orders_.scale_first) picture->resize_to_width(orders_.widest);
-    const bool by_number = marks.text_middle == WatermarkSettings::Middle::line_number;
-    if (text)
-      picture->apply_text_watermark(marks,
-                                    by_number ? std::to_string(work_.run.batch.items_done) : item_.title);
-    if (mark) picture->apply_picture_watermark(marks);
+    apply_marks(*picture, marks, kind_, {item_.title, work_.run.batch.items_done});
     if (orders_.widest > 0 && !orders_.scale_first) picture->resize_to_width(orders_.widest);
     fetched.width = picture->width();
     fetched.height = picture->height();

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/support/temporary_folder.h"
-
 namespace {
 
 PackageRow item(View id, View title) {
@@ -17,8 +15,7 @@ Text value(const CsvFile& file, std::size_t item, View column) {
   return utf8_to_gbk(file.records.at(item + 3).values.at(file.column(column).value()).text);
 }
 
-TEST(CsvPackage, AnIndependentFileHoldsOneRowToTheByte) {
-  const TemporaryFolder folder;
+TEST(CsvPackage, OneItemGivesOneRowToTheByte) {
   PackageRow row = item("12", "鞋 \"A\"");
   row["cid"].text = "124750015";
   row["seller_cids"] = {"77", true};
@@ -26,25 +23,23 @@ TEST(CsvPackage, AnIndependentFileHoldsOneRowToTheByte) {
   row["description"].text = "<img\r\n\tsrc=\"a.jpg\" alt=\"\">\r\n<br>";
   row["user_name"].text = "a,b";
   row["subtitle"].text = "5\" 屏";
-  ASSERT_TRUE(write_package(folder / "a.csv", row));
   const Text line =
       R"row("鞋 )A)",124750015,"77",0,"","",1,13.31,"0",1000,7,2,0.1,0,0.1,0,0,1,1,"",)row"
       R"row("<img src=""a.jpg"" alt="" ""><br>","",0,0,"","200","",0,"","","","","","12","",0,)row"
       R"row(0,0,2,"a,b",1,20,248,"",,0,-1,,2,,,1,,"",,;,1,"5‘ 屏","")row";
-  EXPECT_EQ(read_file(folder / "a.csv"), Text(package_header) + "\r\n" + line);
+  EXPECT_EQ(package_of(row), Text(package_header) + "\r\n" + line);
 }
 
 TEST(CsvPackage, NoValueBreaksARow) {
-  const TemporaryFolder folder;
-  const Path one = folder / "one.csv", all = folder / "all.csv";
+  Text all;
   const Text hostile[] = {"\"", "a\",\"b", "\",\r\n\"", "\r\n", "\"\"\"", "a=\"\">", "鞋,‘‘|||", "乗\",1"};
   for (const Text& text : hostile) {
     PackageRow row;
     PackageColumn column("title");
     for (column.index = 0; column.index < 59; ++column.index) row[column].text = text;
-    ASSERT_TRUE(write_package(one, row) && add_to_package(all, row));
-    for (const Path& path : {one, all}) {
-      const CsvFile file = read_csv_file(read_file(path).value());
+    all = package_with(all, row);
+    for (const Text& package : {package_of(row), all}) {
+      const CsvFile file = read_csv_file(package);
       ASSERT_TRUE(file.is_item(3)) << gbk_to_utf8(text);
       for (int line : {1, 2, 3}) EXPECT_EQ(file.records[line].values.size(), 59u);
       EXPECT_EQ(value(file, 0, "description"), replace(replace(text, "\r\n", ""), "=\"\"", "=\" \""));
@@ -53,13 +48,12 @@ TEST(CsvPackage, NoValueBreaksARow) {
 }
 
 TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
-  const TemporaryFolder folder;
-  const Path file = folder / "all.csv";
-  for (const char* id : {"1", "2", "3"}) ASSERT_TRUE(add_to_package(file, item(id, "old")));
-  ASSERT_TRUE(add_to_package(file, item("1", "new")));
+  Text file;
+  for (const char* id : {"1", "2", "3"}) file = package_with(file, item(id, "old"));
+  file = package_with(file, item("1", "new"));
   const Text row = "\r\n" + item("1", "new").line() + "\r\n" + item("3", "old").line() + "\r\n" +
                    item("2", "old").line() + "\r\n";
-  EXPECT_EQ(read_file(file), Text(package_header) + row);
+  EXPECT_EQ(file, Text(package_header) + row);
 }
 
 TEST(CsvPackage, PricesFollowTheRule) {

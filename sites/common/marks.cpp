@@ -1,0 +1,21 @@
+#include "sites/common/marks.h"
+
+bool wants_marks(const WatermarkSettings& settings, PictureKind kind) {
+  return settings.text_on(kind) || settings.picture_on(kind);
+}
+
+void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKind kind,
+                 const MarkWords& words) {
+  const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
+  if (settings.text_on(kind))
+    picture.apply_text_watermark(settings, by_number ? std::to_string(words.number) : words.title);
+  if (settings.picture_on(kind)) picture.apply_picture_watermark(settings);
+}
+
+Bytes marked(Bytes bytes, const WatermarkSettings& settings, PictureKind kind, const MarkWords& words) {
+  if (!wants_marks(settings, kind)) return bytes;
+  std::optional<Picture> picture = Picture::read(bytes);
+  if (!picture) return bytes;
+  apply_marks(*picture, settings, kind, words);
+  return picture->bytes();
+}

@@ -1,0 +1,13 @@
+#pragma once
+// The watermarks that the user wants on pictures of one kind.
+#include "toolkit/picture.h"
+#include "toolkit/watermark_settings.h"
+
+struct MarkWords {  // the user chose one of them for the middle of the text
+  Text title{};
+  int number = 0;
+};
+bool wants_marks(const WatermarkSettings&, PictureKind);
+void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&);
+Bytes marked(Bytes picture, const WatermarkSettings&, PictureKind,
+             const MarkWords&);  // as it is, if none is wanted

@@ -1,0 +1,226 @@
+#include "sites/taobao/csv_export.h"
+
+#include <algorithm>
+
+#include "sites/common/item_package.h"
+#include "sites/taobao/csv_properties.h"
+#include "sites/taobao/main_pictures.h"
+#include "toolkit/escapes.h"
+
+namespace {
+
+constexpr View usual_category = "124750015";
+
+// Where a page tells the price; the first that holds a number counts.
+struct PriceForm {
+  View begin, end;
+  View sign{};                 // the page holds it, too
+  bool behind_amount = false;  // "2,35.00": from two pieces on
+};
+constexpr PriceForm price_forms[] = {
+    {"&yen;", "</span>", "descUrl"},
+    {"defaultItemPrice\":\"", "\"", "descUrl"},
+    {"tb-rmb-num\">", "</", "g_config.dynamicScript("},
+    {"itemprop=\"price\">", "</", "g_config.dynamicScript("},
+    {"priceRange\":[[", "]", "", true},
+    {"price-now\">", "<", "", true},
+    {"'refPrice':'", "'", "", true},
+    {"\"price\":\"", "\""},
+    {">&yen;</span>", "<"},
+};
+
+constexpr std::pair<View, View> food_forms[] = {
+    {">厂名：", "factory"},
+    {">厂址：", "factory_site"},
+    {">厂家联系方式：", "contact"},
+    {">配料表：", "mix"},
+    {">储藏方法：", "plan_storage"},
+    {">保质期：", "period"},
+    {">食品添加剂：", "food_additive"},
+    {">供货商：", "supplier"},
+};
+
+const std::vector<Rewrite> shop_names{
+    {"-淘宝网全球站", "", true},     {"-淘宝网", "", true},        {"尽在阿里巴巴", "", true},
+    {"尽在阿里巴", "", true},        {"尽在阿里", "", true},       {"- 阿里巴巴", "", true},
+    {"-tmall.hk天猫国际", "", true}, {"-tmall.com天猫", "", true}, {"-京东", "", true}};
+
+// Certificates of an item, as the tools store them; only the number of the safety mark can be known.
+constexpr View qualification_front =
+    "%7B%20%22outlet_field_certification%22%20%3A%20%22%22%2C%20%22outlet_field_inspection_report_1%22%20%3A%"
+    "20"
+    "%22%22%2C%20%22outlet_field_inspection_report_2%22%20%3A%20%22%22%2C%20%22outlet_field_tag_image_1%22%20"
+    "%3A%20%22%22%2C%20%22outlet_field_tag_image_2%22%20%3A%20%22%22%2C%20%22var_org_auth_tri_c_code%22%20%3A"
+    "%20%22";
+constexpr View qualification_end = "%22%20%7D";
+
+Text without_blanks(View text) {
+  return rewritten(Text(text), {{"&nbsp;"}, {" "}, {"\t"}, {"\r"}, {"\n"}});
+}
+
+Text digits_behind(View page, View mark) {
+  View rest = page.substr(std::min(find(page, mark), page.size()));
+  rest.remove_prefix(std::min(mark.size(), rest.size()));
+  return Text(rest.substr(0, rest.find_first_not_of(decimal_digits)));
+}
+
+bool is_1688(const Item& item) {
+  return contains(item.link, "1688.com");
+}
+
+bool is_item_page(const Item& item) {
+  if (item.page.empty() || contains(item.link, ".aliexpress.")) return false;
+  return contains(item.link, "id=") || contains(item.link, "detail.1688.com") ||
+         (contains(item.link, "world.taobao.com") && contains(item.page, "</title>"));
+}
+
+bool is_shop_page(View page) {
+  return contains(page, "descUrl") || contains(page, "g_config.dynamicScript(");
+}
+
+// What is nice to know, but no reason to try the link again.
+Text asked(Item& item, const Text& url) {
+  const Answer answer = item.send({.url = url});
+  return answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+}
+
+Text string_behind(View text, View mark) {
+  const std::size_t at = find(text, mark);
+  return at == View::npos ? Text{} : json_string(text.substr(at + mark.size()));
+}
+
+// "浙江杭州"
+Text seller_place(Item& item) {
+  const View page = item.page;
+  if (contains(page, "descUrl")) {
+    const Text region = piece(page, "region\" value=\"", "\"");
+    if (!region.empty()) return region;
+    const Text details = "//" + item.host("mobile_details") + "/cache/wdetail/5.0/?id=" + item.id;
+    return string_behind(asked(item, details + "&ttid=2013@taobao_h5_1.0.0"), "location\":\"");
+  }
+  if (contains(page, "g_config.dynamicScript(\"")) {
+    const Text script = piece(page, "{var b=\"", "\"");
+    const Text answer = script.empty() ? Text{} : asked(item, script);
+    const Text city = string_behind(answer, "sendCity\":\"");
+    return city.empty() ? text_between_markers(answer, "location:'", "'") : city;
+  }
+  return without_blanks(piece(page, "delivery-addr\">", "</span>"));
+}
+
+void add_place(PackageRow& row, View place) {
+  constexpr std::size_t two_characters = 4;
+  row["location_state"].text = shorten(place, two_characters);
+  while (place.size() > two_characters) place.remove_prefix(first_character(place).size());
+  row["location_city"].text = place;
+}
+
+// "NAME:1:0:|;" for the gallery, then "NAME:2:0:pid:vid|;" for the colours, the last one first.
+void add_pictures(PackageRow& row, Item& item, const Path& package, const std::vector<SaleValue>& colours) {
+  const Gallery gallery = main_gallery(item.page);
+  std::vector<PackagePicture> pictures;
+  for (const auto& [url, name, record_url] : gallery.pictures)
+    pictures.push_back({url, package_picture_name(gallery.named_without_ending ? before(url, ".jpg") : url)});
+  for (const SaleValue& colour : colours)
+    pictures.push_back({colour.picture, package_picture_name(colour.picture)});
+  const std::vector<bool> there = save_package_pictures(item, package, pictures);
+
+  const std::size_t first_colour = gallery.pictures.size();
+  Text& column = row["picture"].text;
+  int position = 0, of_colours = 0;
+  for (std::size_t i = 0; i < first_colour; ++i)
+    if (there[i]) column += pictures[i].name + ":1:" + std::to_string(position++) + ":|;";
+  for (std::size_t i = pictures.size(); i-- > first_colour;)
+    if (there[i]) ++of_colours, column += pictures[i].name + ":2:0:" + colours[i - first_colour].id + "|;";
+  for (int i = 0; i < position + of_colours; ++i) row["picture_status"].text += of_colours > 0 ? "2;" : "1;";
+}
+
+void add_properties(PackageRow& row, Item& item, const std::vector<SaleValue>& values) {
+  const Options& options = item.settings().options;
+  Text& properties = row["cateProps"].text;
+  for (auto value = values.rbegin(); value != values.rend(); ++value) properties += value->id + ";";
+  Text certificate;
+  if (options.category_properties) {
+    const CategoryProperties found = category_properties(item.page, property_service(item, row["cid"].text));
+    properties += found.known;
+    certificate = found.certificate;
+    if (options.sale_properties && !is_1688(item)) {
+      row["inputPids"].text = found.input_ids;
+      row["inputValues"].text = found.input_texts;
+    }
+  }
+  row["qualification"].text = Text(qualification_front).append(certificate).append(qualification_end);
+  if (!options.sale_properties) return;
+  if (!is_1688(item)) row["skuProps"].text = sku_props(item.page, options);
+  for (const SaleValue& value : values)
+    if (!value.name.empty()) row["propAlias"].text += value.id + ":" + value.name + ";";
+}
+
+void add_shop(PackageRow& row, Item& item) {
+  add_place(row, seller_place(item));
+  row["user_name"].text = seller_nick(item);
+  if (!is_shop_page(item.page)) return;
+  const Text category = digits_behind(item.page, "%5f"), shop = digits_behind(item.page, "shopId=");
+  row["cid"].text = category.empty() ? Text(usual_category) : category;
+  row["seller_cids"] = {shop.empty() ? "0" : shop, true};
+}
+
+}  // namespace
+
+Text item_title(View page) {
+  return trim(rewritten(piece(page, "<title>", "</title>"), shop_names));
+}
+
+double item_price(View page) {
+  for (const PriceForm& form : price_forms) {
+    if (!contains(page, form.sign)) continue;
+    const Text told = piece(page, form.begin, form.end);
+    const double price = number(form.behind_amount && contains(told, ",") ? piece(told, ",", ",") : told);
+    if (price > 0) return price;
+  }
+  return 0;
+}
+
+Text seller_nick(const Item& item) {
+  Text nick = piece(item.page, "data-nick=\"", "\"");
+  if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
+  nick = trim(replace(nick, "&nbsp;", ""));
+  return contains(nick, "%") && !is_1688(item) ? page_bytes_to_text(url_decode(nick)) : nick;
+}
+
+Text selling_point(View page) {
+  Text text = piece(page, "<p class=\"tb-subtitle\">", "</p>");
+  if (text.empty()) text = replace(piece(page, "class=\"newp\">", "</p>"), "\"", "");
+  text = replace(without_blanks(text), "进货单中暂未添加任何货品", "");
+  return contains(text, "<ahref=") ? Text{} : text;
+}
+
+Text food_facts(View page) {
+  Text facts;
+  const auto add = [&](View key, View value) { facts.append(key).append(":").append(value) += ';'; };
+  for (const auto& [mark, key] : food_forms)
+    if (contains(page, mark)) add(key, text_between_markers(page, mark, "</"));
+  const Text made = without_blanks(piece(page, "生产日期:", "</"));
+  if (contains(made, "至")) {
+    add("product_date_start", before(made, "至"));
+    add("product_date_end", piece(made, "至", "至"));
+  }
+  return facts;
+}
+
+void export_data_package(Item& item) {
+  if (!is_item_page(item) || !begin_package(item)) return;
+  const Options& options = item.settings().options;
+  const Path package = package_file(item);
+  const std::vector<SaleValue> values = sale_values(item.page);
+  PackageRow row = package_row(item);
+  const double price = item_price(item.page);
+  if (price > 0)
+    row["price"].text = apply_price_arithmetic(price, options.price_operation, options.price_operand);
+  row["num_id"].text = item.id;
+  row["subtitle"].text = selling_point(item.page);
+  row["foodparame"].text = food_facts(item.page);
+  add_shop(row, item);
+  add_properties(row, item, values);
+  add_pictures(row, item, package, values);
+  write_package_row(item, package, row);
+}

@@ -1,0 +1,138 @@
+#include "sites/taobao/csv_properties.h"
+
+#include <algorithm>
+#include <set>
+
+#include "sites/common/csv_package.h"
+#include "toolkit/clock.h"
+#include "toolkit/digest.h"
+#include "toolkit/html.h"
+
+namespace {
+
+const std::vector<Rewrite> small_sizes{{"_30x30.jpg"}, {"_30x30q90.jpg"}, {"_40x40.jpg"}, {"_40x40q90.jpg"},
+                                       {"_50x50.jpg"}, {"_50x50q90.jpg"}, {"_70x70.jpg"}};
+const std::vector<Rewrite> entities{{"&times;", "×"}, {"&divide;", "÷"}, {"&nbsp;", " "}, {"&lt;", "<"},
+                                    {"&gt;", ">"},    {"&apos;", "'"},   {"&amp;", "&"}};
+
+// "1627207:28341"; the seller's own values have numbers below zero.
+bool is_property(View id) {
+  const std::size_t colon = std::min(id.find(':'), id.size());
+  const auto is_number = [](View part) {
+    return !part.empty() && part.find_first_not_of("-0123456789") == View::npos;
+  };
+  return is_number(id.substr(0, colon)) && is_number(id.substr(std::min(colon + 1, id.size())));
+}
+
+std::vector<Text> property_list(View text) {
+  std::vector<Text> ids = split(text, ";");
+  std::erase_if(ids, [](const Text& id) { return !is_property(id) || id == "-1:-1"; });
+  return ids;
+}
+
+// Of an attribute, from behind its "=", with or without quotes.
+Text attribute(View text) {
+  const bool quoted = text.starts_with('"') || text.starts_with('\'');
+  const View value = text.substr(quoted);
+  return Text(value.substr(0, quoted ? value.find(text[0]) : value.find_first_of("\" >")));
+}
+
+Text sale_name(View entry) {
+  const std::size_t title = find(entry, "title=");
+  const Text name = title == View::npos ? Text{} : attribute(entry.substr(title + 6));
+  // A colon or semicolon would end the name in the package.
+  return rewritten(rewritten(name.empty() ? piece(entry, "<span>", "</span>") : name, entities),
+                   {{"\""}, {":", "："}, {";", "；"}});
+}
+
+Text sale_picture(View entry) {
+  View address = entry.substr(std::min(find(entry, "url("), entry.size()));
+  address.remove_prefix(std::min<std::size_t>(4, address.size()));
+  if (address.starts_with('"') || address.starts_with('\'')) address.remove_prefix(1);
+  return rewritten(Text(address.substr(0, address.find_first_of("\"')"))), small_sizes);
+}
+
+// The service knows some properties by another name, and those of sales it doesn't know.
+Text asked_name(const Text& name, const Text& category) {
+  if (name == "颜色" || name == "尺码" || name == "颜色分类") return {};
+  if (name != "流行元素/工艺") return name;
+  return category == "50010850" ? "服装款式细节" : "流行元素";
+}
+
+}  // namespace
+
+std::vector<SaleValue> sale_values(View page) {
+  std::vector<SaleValue> values;
+  for (const Text& entry : entries(replace(page, "data-pv=", "data-value="), "data-value=", "</li>"))
+    if (Text id = attribute(entry); is_property(id))
+      values.push_back({std::move(id), sale_name(entry), sale_picture(entry)});
+  return values;
+}
+
+Text sku_props(View page, const Options& price_rule) {
+  const std::size_t map = find(page, "skuMap");
+  if (map == View::npos) return {};
+  std::vector<JsonMember> skus = json_members(page.substr(map));
+  std::reverse(skus.begin(), skus.end());
+  Text props;
+  for (const JsonMember& sku : skus) {
+    const Text price = json_value(sku.value, "price");
+    const std::vector<Text> ids = property_list(sku.key);
+    if (price.empty() || ids.empty()) continue;
+    props += apply_price_arithmetic(number(price), price_rule.price_operation, price_rule.price_operand);
+    props += ":100::";
+    for (const Text& id : ids) props += id + ";";
+  }
+  return props;
+}
+
+CategoryProperties category_properties(View page, const PropertyLookup& lookup) {
+  const Text block =
+      rewritten(remove_description_links(text_between_markers(page, "attributes-list\"", "</ul>") +
+                                         text_between_markers(page, ">规格参数</td>", "<!--")),
+                {{"</th><td>&nbsp;", ":&nbsp;", true}, {"<tr><th>", "\">", true}});
+  CategoryProperties found;
+  if (!contains(block, "<li title=")) return found;
+  std::set<Text> written;
+  for (const Text& entry : entries(block, "\">", "<")) {
+    const Text name = before(entry, ":&nbsp;");
+    const Text value = decode_numeric_entities(piece(entry, ":&nbsp;", ""));
+    if (value.empty()) continue;
+    if (name == "CCC证书编号") {
+      found.certificate = value;
+      continue;
+    }
+    for (const Text& id : property_list(lookup(name, value))) {
+      if (!id.ends_with(":0")) {
+        found.known += id + ";";
+      } else if (written.insert(id).second) {
+        found.input_ids += before(id, ":") + ",";
+        found.input_texts += rewritten(value, {{"&nbsp;", "", true}, {",", "，"}}) + ",";
+      }
+    }
+  }
+  return found;
+}
+
+PropertyLookup property_service(Item& item, const Text& category) {
+  const Text address = item.setting("properties", "");
+  const auto key = [&](View part) { return item.setting("properties_key_" + Text(part), ""); };
+  const Text front = key("front"), middle = key("middle"), end = key("end");
+  bool answers = !address.empty();
+  return [=, &item](const Text& property, const Text& value) mutable {
+    const Text name = asked_name(property, category);
+    const Text words = name == "型号" ? value : replace(value, " ", "&nbsp;");
+    Text ids;
+    for (const Text& word : split(words, "&nbsp;")) {
+      if (name.empty() || !answers) break;
+      const Text id = std::to_string(current_time_millis() / 1000);
+      const Answer answer = item.send(
+          {.url = replace(address, "*", std::to_string(random_between(1, 5))) + "?id=" + id +
+                  "&name1=" + url_encode(gbk_to_utf8(name)) + "&name2=" + url_encode(gbk_to_utf8(word)) +
+                  "&code=" + md5(front + id + middle + category + end) + "&cid=" + category});
+      answers = answer.ok();  // without one, the other properties don't wait for it, too
+      ids = answer.body + ids;
+    }
+    return ids;
+  };
+}

@@ -1,0 +1,87 @@
+#include "sites/taobao/main_pictures.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// One way in which pages show their gallery.
+struct Form {
+  View sign;                   // the page holds it
+  std::array<View, 3> begins;  // of the gallery: the first that the page holds
+  View end;
+  View each;                         // in front of an address
+  View cut_at;                       // what makes it a small picture; an address without it is none of these
+  View ending{};                     // goes behind the address in its place
+  std::array<View, 4> size_marks{};  // other sizes, removed from the address
+  bool last_block = false;           // the last one that begins so is the gallery
+};
+
+constexpr std::array<View, 3> thumbnails{"J_UlThumb", "J_ThumbNav", "j-image-thumb-list"};
+constexpr View other_view = ".310x310";  // a second copy of a picture that is listed anyway
+
+constexpr Form forms[] = {
+    {"_60x60q90.jpg", thumbnails, "</ul>", "//", "_60x60q90.jpg"},
+    {"_50x50.jpg", thumbnails, "</ul>", "//", "_50x50.jpg"},
+    {"class=\"tab-pane\"",
+     {"class=\"tab-pane\""},
+     "</ul>",
+     "<img src=\"",
+     ".jpg",
+     ".jpg",
+     {".64x64", ".32x32", ".60x60", ".400x400"}},
+    {"J_GlImgs", {"J_GlImgs"}, "</dd>", "data-src=\"//", "", "", {".64x64", ".60x60"}},
+    {"swipe-content",
+     {"swipe-content"},
+     "<ul",
+     "swipe-lazy-src=\"",
+     ".jpg",
+     ".jpg",
+     {".460x460xz", ".32x32", ".60x60", ".400x400"},
+     true},
+};
+
+Text gallery_block(View page, const Form& form) {
+  for (const View begin : form.begins) {
+    const std::size_t at = form.last_block ? find_last(page, begin) : find(page, begin);
+    if (!begin.empty() && at != View::npos) return before(page.substr(at + begin.size()), form.end);
+  }
+  return {};
+}
+
+// Without what makes it a small picture; "" when it is no picture of the gallery.
+Text full_size(Text address, const Form& form) {
+  const std::size_t cut = form.cut_at.empty() ? address.size() : find(address, form.cut_at);
+  if (cut == View::npos || contains(address, other_view)) return {};
+  address = address.substr(0, cut).append(form.ending);
+  for (const View mark : form.size_marks) address = replace(address, mark, "", Case::any);
+  return address;
+}
+
+View without_scheme(View address) {
+  const std::size_t slashes = address.find("//");
+  return address.substr(slashes == View::npos ? 0 : slashes);
+}
+
+std::vector<RemotePicture> gallery_pictures(View page, const Form& form) {
+  std::vector<RemotePicture> found;
+  for (const RemotePicture& small : pictures(gallery_block(page, form), {.each = Text(form.each)})) {
+    const Text address = full_size(small.url, form);
+    const auto is_same = [&](const RemotePicture& p) {
+      return without_scheme(p.url) == without_scheme(address);
+    };
+    if (!address.empty() && std::none_of(found.begin(), found.end(), is_same)) found.push_back({address});
+  }
+  return found;
+}
+
+}  // namespace
+
+Gallery main_gallery(View page) {
+  for (const Form& form : forms) {
+    if (!contains(page, form.sign)) continue;
+    if (auto found = gallery_pictures(page, form); !found.empty())
+      return {std::move(found), !form.ending.empty()};
+  }
+  return {};
+}

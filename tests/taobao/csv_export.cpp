@@ -1,0 +1,181 @@
+// A Taobao page, and the columns that become of it.
+#include "sites/taobao/csv_export.h"
+
+#include <gtest/gtest.h>
+
+#include "sites/common/csv_package.h"
+#include "sites/taobao/csv_properties.h"
+#include "sites/taobao/main_pictures.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+using Texts = std::vector<Text>;
+
+TEST(TaobaoPage, ShowsItsGalleryInFiveForms) {
+  const Text thumbnails =
+      "<ul id=\"J_UlThumb\"><li><img src=\"//a/1.jpg_60x60q90.jpg\"></li><li>video</li>"
+      "<li><img src=\"https://a/2.png_60x60q90.jpg_.webp\"></li>"
+      "<li><img src=\"http://a/1.jpg_60x60q90.jpg\"></li></ul><img src=\"//a/9.jpg_60x60q90.jpg\">";
+  struct {
+    Text page;
+    Texts pictures;
+    bool named_without_ending = false;
+  } const cases[] = {
+      {thumbnails, {"//a/1.jpg", "https://a/2.png"}},
+      {replace(replace(thumbnails, "J_UlThumb", "J_ThumbNav"), "60x60q90", "50x50"),
+       {"//a/1.jpg", "https://a/2.png"}},
+      {"<div class=\"tab-pane\"><ul><img src=\"https://a/1.64x64.jpg\"><img src=\"https://a/1.310x310.jpg\">"
+       "<img src=\"//a/2.400X400.jpg_.webp\"></ul><img src=\"//a/9.jpg\">",
+       {"https://a/1.jpg", "//a/2.jpg"},
+       true},
+      {"<dl id=\"J_GlImgs\"><img data-src=\"//a/1.60x60.jpg\"><img data-src=\"//a/2.png\"></dd>",
+       {"//a/1.jpg", "//a/2.png"}},
+      {"<i class=\"swipe-content\"><img swipe-lazy-src=\"//a/9.jpg\"><i class=\"swipe-content\">"
+       "<img swipe-lazy-src=\"https://a/1.460x460xz.jpg\"><ul><img swipe-lazy-src=\"//a/8.jpg\">",
+       {"https://a/1.jpg"},
+       true},
+      {"_60x60q90.jpg swipe-content", {}},
+  };
+  for (const auto& c : cases) {
+    const Gallery gallery = main_gallery(c.page);
+    Texts urls;
+    for (const RemotePicture& picture : gallery.pictures) urls.push_back(picture.url);
+    EXPECT_EQ(urls, c.pictures) << c.page;
+    EXPECT_EQ(gallery.named_without_ending, c.named_without_ending) << c.page;
+  }
+}
+
+TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
+  struct {
+    Text page;
+    double price;
+  } const cases[] = {
+      {"descUrl <i>&yen;12.00 - 18.00</span>", 12},
+      {"descUrl &yen;</em> \"defaultItemPrice\":\"15.50 - 20\"", 15.5},
+      {"g_config.dynamicScript( &yen;7</span> <em class=\"tb-rmb-num\">99.00 - 120</em>", 99},
+      {"priceRange\":[[2,35.00],[10,33.00]]", 35},
+      {"<i class=\"price-now\">8.8</i>", 8.8},
+      {"'refPrice':'', \"price\":\"6.5\"", 6.5},
+      {"<i>&yen;</span>3<", 3},
+      {"no price", 0},
+  };
+  for (const auto& c : cases) EXPECT_EQ(item_price(c.page), c.price) << c.page;
+}
+
+TEST(TaobaoPage, TellsWhatToolsWantToKnow) {
+  EXPECT_EQ(item_title("<title> 女鞋-TMALL.com天猫</title>"), "女鞋");
+  EXPECT_EQ(selling_point("<p class=\"tb-subtitle\">\r\n 春款 &nbsp;\"新\"</p>"), "春款\"新\"");
+  EXPECT_EQ(selling_point("<p class=\"newp\"><a href=\"x\">look</a></p>"), "");
+  EXPECT_EQ(food_facts("<li>保质期：30天</li><li>厂名：一厂</li> 生产日期: 2020-01-01 至 2020-06-30</li>"),
+            "factory:一厂;period:30天;product_date_start:2020-01-01;product_date_end:2020-06-30;");
+}
+
+// The item engine does the rest.
+const Site shoe_shop{
+    .key = "taobao",
+    .read_page =
+        [](Item& item) {
+          item.title = item_title(item.page);
+          item.id = text_between_markers(item.link + "&", "id=", "&");
+        },
+    .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
+    .description = [](Item& item) { return piece(item.page, "<!--d-->", "<!--/d-->"); },
+    .extra = export_data_package,
+};
+
+const Text shoe_page = R"page(<meta charset="utf-8"><title>女鞋 "春"-淘宝网</title>
+<a data-nick="%E5%BA%97">descUrl categoryId%5f50012027&amp;x shopId=77&amp;y <input name="region" value="浙江杭州">
+<em>&yen;12.10 - 20.00</span>
+<ul id="J_UlThumb"><li><img src="//img.test/m1.jpg_60x60q90.jpg"><li><img src="//img.test/m2.jpg_60x60q90.jpg"></ul>
+<li data-value="1627207:28341" title="红:&amp;"><a style="background:url(//img.test/red.jpg_30x30.jpg) center"></a></li>
+<li class="x" data-value="1627207:-1001"><a style="background:url(//img.test/gone.jpg_30x30.jpg)"><span>蓝</span></a></li>
+<li class="x" data-value="20509:28314"><span>M</span></li> <li title="late">
+skuMap : {";1627207:28341;20509:28314;" : {"price":"12.10"}, ";1627207:-1001;-1:-1;" : {"price":"8.80"}, ";" : {"price":"1"}}
+<ul class="attributes-list"><li title="品牌">品牌:&nbsp;&#21335;&#26497;</li><li title="材质">材质:&nbsp;纯棉,麻</li>
+<li title="颜色">颜色:&nbsp;红</li><li title="证书">CCC证书编号:&nbsp;2015</li><li title="款式">款式:&nbsp;平底</li></ul>
+<!--d--><p>
+<img alt="" src="https://img.test/d1.jpg"></p><!--/d-->)page";
+
+std::map<Text, Text> columns(const Path& package, std::size_t item = 0) {
+  const CsvFile file = read_csv_file(read_file(package).value_or(""));
+  std::map<Text, Text> found;
+  if (file.records.size() <= item + 3) return found;
+  for (std::size_t i = 0; i < file.records[item + 3].values.size(); ++i)
+    found[file.records[1].values[i].text] = utf8_to_gbk(file.records[item + 3].values[i].text);
+  return found;
+}
+
+struct ShoeShop : TestShop {
+  ShoeShop() {
+    page("item.taobao.com/item.htm", shoe_page);
+    answer("img.test/gone.jpg", {.status = 404});
+    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("品牌")), "20000:0;");
+    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("材质")), "20021:0;20021:0;");
+    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("款式")), "</script>;122:33;");
+  }
+};
+
+TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
+  ShoeShop shop;
+  ItemWorld world;
+  world.wishes.services["taobao.properties"] = "http://props.test/ask";
+  world.wishes.options.price_operation = "乘";
+  world.wishes.options.price_operand = 1.1;
+  world.wishes.options.remote_description = true;
+  EXPECT_EQ(world.run(shoe_shop, "http://item.taobao.com/item.htm?id=5").failed, 1);  // the 404
+
+  const Path package = world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包.csv");
+  std::map<Text, Text> row = columns(package);
+  ASSERT_EQ(row.size(), 59u);
+  const Text m1 = package_picture_name("m1.jpg"), m2 = package_picture_name("m2.jpg"),
+             red = package_picture_name("red.jpg");
+  const std::map<Text, Text> expected{
+      {"title", "女鞋 春"},
+      {"cid", "50012027"},
+      {"seller_cids", "77"},
+      {"location_state", "浙江"},
+      {"location_city", "杭州"},
+      {"price", "13.31"},
+      {"user_name", "店"},
+      {"num_id", "5"},
+      {"outer_id", "5"},
+      {"description", "<img alt=\" \" src=\"http://img.test/d1.jpg\"><br>"},
+      {"cateProps", "20509:28314;1627207:-1001;1627207:28341;122:33;"},
+      {"propAlias", "1627207:28341:红：&;1627207:-1001:蓝;20509:28314:M;"},
+      {"skuProps", "9.68:100::1627207:-1001;13.31:100::1627207:28341;20509:28314;"},
+      {"inputPids", "20000,20021,"},
+      {"inputValues", "南极,纯棉，麻,"},
+      {"picture", m1 + ":1:0:|;" + m2 + ":1:1:|;" + red + ":2:0:1627207:28341|;"},
+      {"picture_status", "2;2;2;"},
+  };
+  for (const auto& [column, value] : expected)
+    EXPECT_EQ(gbk_to_utf8(row[column]), gbk_to_utf8(value)) << column;
+  EXPECT_TRUE(contains(row["qualification"], "%22%202015%22") ||
+              contains(row["qualification"], "%222015%22"));
+  for (const Text& name : {m1, m2, red})
+    EXPECT_TRUE(std::filesystem::exists(package.parent_path() / package.stem() / (name + ".tbi"))) << name;
+}
+
+TEST(TaobaoPackage, OfOneItemLiesWithItAndASecondRunChangesNothing) {
+  ShoeShop shop;
+  ItemWorld world;
+  world.wishes.options.independent_package = true;
+  world.wishes.options.sale_properties = false;
+  std::map<Text, Text> first;
+  for (int run = 0; run < 2; ++run) {
+    world.run(shoe_shop, "http://item.taobao.com/item.htm?id=5");
+    const Path package = world.wishes.options.save_folder / to_path("女鞋 春/KolvaneCSV独立数据包.csv");
+    std::map<Text, Text> row = columns(package);
+    ASSERT_EQ(row.size(), 59u);
+    EXPECT_TRUE(columns(package, 1).empty());
+    EXPECT_EQ(row["price"], "12.1");
+    EXPECT_EQ(row["skuProps"] + row["propAlias"] + row["inputPids"] + row["inputValues"], "");
+    row["list_time"] = row["modified"] = "";
+    EXPECT_TRUE(run == 0 || row == first);
+    first = row;
+  }
+}
+
+}  // namespace
