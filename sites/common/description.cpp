@@ -1,4 +1,6 @@
 // The description: its pictures, and the two pages that show it with local and with remote ones.
+#include <algorithm>
+
 #include "sites/common/work.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
@@ -48,16 +50,37 @@ bool is_picture(View address, const DescriptionRules& rules) {
 
 // As the saved pages show it.
 Text shown(View text, const Text& scheme) {
-  if (scheme.empty()) return Text(text);
-  const Text address = (text.starts_with("//") ? scheme : Text{}) + Text(text);
-  const Text same_scheme = replace(replace(address, "https://", "http://"), "http://", scheme + "//");
-  return replace(same_scheme, "\"//", "\"" + scheme + "//");
+  const Text added = scheme.empty() ? "http:" : scheme;
+  const Text whole = (text.starts_with("//") ? added : Text{}) + replace(text, "\"//", "\"" + added + "//");
+  return scheme.empty() ? whole : replace(replace(whole, "https://", "http://"), "http://", scheme + "//");
+}
+
+// The real address stands in another attribute, for the page's script to take.
+Text without_placeholders(View html, const std::vector<Text>& placeholders) {
+  constexpr View mark = "src=";
+  Text result;
+  std::size_t done = 0;
+  for (std::size_t at = 0; (at = find(html, mark, at, Case::any)) != npos;) {
+    const std::size_t src = at;
+    at += mark.size();
+    const View value = html.substr(at);
+    const bool quoted = value.starts_with('"') || value.starts_with('\'');
+    const std::size_t end = quoted ? value.find(value[0], 1) : npos;
+    const Text address = end == npos ? Text{} : before(value.substr(1, end - 1), "?");
+    const bool is_placeholder =
+        std::ranges::any_of(placeholders, [&](const Text& p) { return address.ends_with(p); });
+    const bool whole_word = src > 0 && View(" \t\r\n").find(html[src - 1]) != npos;
+    if (!is_placeholder || !whole_word) continue;
+    result += html.substr(done, src - done);
+    done = at += end + 1;
+  }
+  return result += html.substr(done);
 }
 
 Text cleaned(const Text& description, const Work& work) {
   const DescriptionRules& rules = work.site.html;
-  const Text html =
-      rewritten(rules.keep_backslashes ? description : replace(description, "\\", ""), rules.rewrites);
+  const Text plain = rules.keep_backslashes ? description : replace(description, "\\", "");
+  const Text html = rewritten(without_placeholders(plain, rules.placeholders), rules.rewrites);
   return rules.rework_maps && work.settings.store.pictures.xx18 ? rework_description_maps(html) : html;
 }
 
@@ -117,5 +140,6 @@ void save_description(Item& item) {
     done = spans[i].end;
   }
   copy_up_to(html.size());
+  local = rewritten(local, rules.local_rewrites);
   write_pages(item);
 }

@@ -76,9 +76,11 @@ std::vector<Rewrite> standard_rewrites();
 // Both saved pages come from the shop's HTML after the rewrites. They never change the scheme of an address:
 // pictures are fetched with the one that they have.
 struct DescriptionRules {
+  std::vector<Text> placeholders{};  // ends of addresses, on any host: such a src gives way to the real one
   std::vector<Rewrite> rewrites = standard_rewrites();
-  bool keep_backslashes = false;  // else they go before the rewrites
-  Text scheme = "http:";          // of all addresses in the saved pages; "" = as they stand
+  std::vector<Rewrite> local_rewrites{};  // of the page with local pictures only
+  bool keep_backslashes = false;          // else they go before all of these
+  Text scheme = "http:";  // of all addresses in the saved pages; "" = their own, "http:" where it is missing
   Refs refs = Refs::http;
   Accept accept = Accept::picture_or_img;
   Text accept_also{};              // an address that holds this is one, too
