@@ -12,6 +12,12 @@ constexpr std::size_t npos = View::npos;
 // Where an address stands in the text.
 struct Span {
   std::size_t begin, end;
+  View in(View text) const { return text.substr(begin, end - begin); }
+};
+
+struct Reference {
+  Span span;
+  Text url;
 };
 
 std::vector<Span> http_addresses(View html) {
@@ -84,6 +90,43 @@ Text cleaned(const Text& description, const Work& work) {
   return rules.rework_maps && work.settings.store.pictures.xx18 ? rework_description_maps(html) : html;
 }
 
+std::vector<Reference> pictures_in(View html, const Work& work) {
+  const DescriptionRules& rules = work.site.html;
+  std::vector<Reference> found;
+  for (const Span& span : rules.refs == Refs::src ? src_values(html) : http_addresses(html)) {
+    const Text url = complete_address(work.page_address, span.in(html));
+    if (!url.empty() && is_picture(url, rules) && !is_unwanted(work.settings, url))
+      found.push_back({span, url});
+  }
+  return found;
+}
+
+void list_pictures(Work& work, const std::vector<Reference>& references,
+                   const std::vector<SavedPicture>& saved) {
+  for (std::size_t i = 0; i < references.size(); ++i) {
+    const Text remote = picture_lines({{shown(references[i].url, work.site.html.scheme)}});
+    work.remote_description += remote;
+    work.local_description += saved[i].file.empty() ? remote : picture_lines({{file_address(saved[i].file)}});
+  }
+}
+
+void show_pictures(Work& work, View html, const std::vector<Reference>& references,
+                   const std::vector<SavedPicture>& saved) {
+  const Text& scheme = work.site.html.scheme;
+  std::size_t done = 0;
+  const auto add = [&](std::size_t end, const Path& file) {
+    const Text text = shown(html.substr(done, end - done), scheme);
+    work.remote_description += text;
+    work.local_description += file.empty() ? text : file_address(file);
+    done = end;
+  };
+  for (std::size_t i = 0; i < references.size(); ++i) {
+    add(references[i].span.begin, {});
+    add(references[i].span.end, saved[i].file);
+  }
+  add(html.size(), {});
+}
+
 void write_pages(Item& item) {
   Work& work = item.work();
   const auto& [options, store, marks, services] = work.settings;
@@ -108,38 +151,18 @@ bool is_unwanted(const Settings& settings, View address) {
 
 void save_description(Item& item) {
   Work& work = item.work();
-  const DescriptionRules& rules = work.site.html;
   const Text html = cleaned(work.site.description(item), work);
   if (html.empty()) return;
-
-  std::vector<Span> spans;
+  const std::vector<Reference> references = pictures_in(html, work);
   std::vector<RemotePicture> pictures;
-  for (const Span& span : rules.refs == Refs::src ? src_values(html) : http_addresses(html)) {
-    const Text address =
-        complete_address(work.page_address, View(html).substr(span.begin, span.end - span.begin));
-    if (address.empty() || !is_picture(address, rules) || is_unwanted(work.settings, address)) continue;
-    spans.push_back(span);
-    pictures.push_back({address});
-  }
+  for (const Reference& reference : references) pictures.push_back({reference.url});
   std::vector<SavedPicture> saved = item.save_pictures(Kind::description, pictures);
   saved.resize(pictures.size());  // a stop request leaves the rest remote
-
-  Text &local = work.local_description, &remote = work.remote_description;
-  std::size_t done = 0;
-  const auto copy_up_to = [&](std::size_t end) {
-    const Text between = shown(View(html).substr(done, end - done), rules.scheme);
-    if (!rules.picture_list) local += between, remote += between;
-  };
-  for (std::size_t i = 0; i < spans.size(); ++i) {
-    copy_up_to(spans[i].begin);
-    const Text address =
-        shown(View(html).substr(spans[i].begin, spans[i].end - spans[i].begin), rules.scheme);
-    const Text place = saved[i].file.empty() ? address : file_address(saved[i].file);
-    remote += rules.picture_list ? "<img src=\"" + address + "\">" : address;
-    local += rules.picture_list ? "<img src=\"" + place + "\">" : place;
-    done = spans[i].end;
+  if (work.site.html.picture_list) {
+    list_pictures(work, references, saved);
+  } else {
+    show_pictures(work, html, references, saved);
   }
-  copy_up_to(html.size());
-  local = rewritten(local, rules.local_rewrites);
+  work.local_description = rewritten(work.local_description, work.site.html.local_rewrites);
   write_pages(item);
 }

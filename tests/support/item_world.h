@@ -1,6 +1,7 @@
 #pragma once
 // All that one run of an item needs, with everything ticked and nothing filtered. Make a TestShop first.
-#include <mutex>
+#include <functional>
+#include <set>
 
 #include "sites/common/site.h"
 #include "tests/support/temporary_folder.h"
@@ -17,6 +18,7 @@ class ItemWorld : public ItemHost, public Pages {
         .xx9 = true, .xx10 = true, .xx11 = true, .xx21 = true, .xx14 = true, .xx23 = true, .xx24 = true};
     batch.link_number_text = "1/1";
     batch.position_number = 1;
+    make_folders(wishes.options.save_folder);
   }
 
   // A shop's constant, or a routine of its own.
@@ -31,6 +33,15 @@ class ItemWorld : public ItemHost, public Pages {
     }
   }
 
+  // Every file below the save folder.
+  std::set<std::string> files() const {
+    std::set<std::string> found;
+    const Path save = wishes.options.save_folder;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(save))
+      if (!entry.is_directory()) found.insert(std::filesystem::relative(entry, save));
+    return found;
+  }
+
   TemporaryFolder folder;
   Settings wishes;
   BatchRunState batch;
@@ -38,11 +49,12 @@ class ItemWorld : public ItemHost, public Pages {
   FolderBook book{folder / "folders.txt"};
   BatchTables tables;
   std::stop_source stop;
-  std::vector<Text> status_lines, counters;
+  std::vector<Text> status_lines;
+  std::function<void(const Text&)> on_counter = [](const Text&) {};
 
   Settings settings() override { return wishes; }
   void status(const Text& text) override { status_lines.push_back(text); }
-  void counter(const Text& text) override { counters.push_back(text); }
+  void counter(const Text& text) override { on_counter(text); }
   void progress(int) override {}
   BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
   void forget() override {}

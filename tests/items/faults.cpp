@@ -1,0 +1,124 @@
+// Whatever happens to a file, the item ends in order, tells it, and keeps the numbers without gaps.
+#include <gtest/gtest.h>
+
+#include "tests/items/test_site.h"
+#include "tests/support/small_disk.h"
+
+namespace {
+
+using Files = std::set<std::string>;
+
+const Text link = "http://www.test.com/item?id=7";
+const Text page = test_page(
+    "Dress", R"("//img.test.com/1.jpg" "//img.test.com/2.jpg" "//img.test.com/3.jpg")", {},
+    R"(<img src="//img.test.com/a.jpg"><img src="//img.test.com/b.jpg"><img src="//img.test.com/c.jpg">)");
+
+ItemWorld& plain(ItemWorld& world) {
+  world.wishes.store.records = {};
+  world.wishes.options.folder_for_each_kind = false;
+  world.wishes.options.filter_duplicates = true;
+  return world;
+}
+
+TEST(Faults, EndTheItemInOrder) {
+  const Files all{"Dress/1.jpg",   "Dress/2.jpg",   "Dress/3.jpg",
+                  "Dress/001.jpg", "Dress/002.jpg", "Dress/003.jpg"};
+  const Files one_less{"Dress/1.jpg", "Dress/2.jpg", "Dress/001.jpg", "Dress/002.jpg", "Dress/003.jpg"};
+  const Text picture = "img.test.com/2.jpg";
+  struct Case {
+    const char* what;
+    Text address;
+    Reply reply;
+    bool once;
+    Files files;
+    int failed;
+    bool finished;
+  };
+  const Case cases[] = {
+      {"all is well", "x.com/", {}, false, all, 0, true},
+      {"no page", "www.test.com/item", {.status = 503}, false, {}, 0, false},
+      {"an error page with the shop's name",
+       "www.test.com/item",
+       {.status = 404, .body = gbk_to_utf8(page)},
+       false,
+       {},
+       0,
+       false},
+      {"a page on the second try", "www.test.com/item", {.status = 500}, true, all, 0, true},
+      {"gone for good", picture, {.status = 404}, false, one_less, 1, true},
+      {"a web page", picture, {.body = "<html>busy</html>", .type = "text/html"}, false, one_less, 1, true},
+      {"half a body", picture, {.body = "half", .fault = Reply::Fault::cut}, false, one_less, 1, false},
+      {"nothing", picture, {.body = ""}, false, one_less, 1, false},
+      {"a picture on the second try", picture, {.status = 503}, true, all, 0, true},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    TestShop shop("none");
+    shop.page("www.test.com/item", page);
+    c.once ? shop.once(c.address, c.reply) : shop.answer(c.address, c.reply);
+    ItemWorld world;
+    const Outcome outcome = plain(world).run(test_site(), link);
+    EXPECT_EQ(world.files(), c.files);
+    EXPECT_EQ(outcome.failed, c.failed);
+    EXPECT_EQ(outcome.new_files, static_cast<int>(c.files.size()));
+    EXPECT_EQ(outcome.finished(), c.finished);
+    const bool told = contains(world.status_lines.back(), "失败");
+    EXPECT_EQ(told, c.failed > 0 || !outcome.page_found);
+  }
+}
+
+TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  ItemWorld full;
+  const Outcome no_room = [&] {
+    const SmallDisk disk(100);
+    return plain(full).run(test_site(), link);
+  }();
+  EXPECT_TRUE(no_room.disk_full);
+  EXPECT_FALSE(no_room.finished());
+  EXPECT_EQ(full.files(), Files{});
+
+  ItemWorld stopped;
+  stopped.on_counter = [&](const Text& text) {
+    if (text == "新下载：2个文件") stopped.stop.request_stop();
+  };
+  EXPECT_FALSE(plain(stopped).run(test_site(), link).finished());
+  EXPECT_EQ(stopped.files(), (Files{"Dress/1.jpg", "Dress/2.jpg"}));
+}
+
+TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
+  for (const Text& name :
+       {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"), Text("con")}) {
+    SCOPED_TRACE(name);
+    TestShop shop("none");
+    shop.page("www.test.com/item",
+              test_page(name, "//img.test.com/1.jpg", "\"//img.test.com/2.jpg\" title=\"" + name + "\""));
+    ItemWorld world;
+    plain(world).wishes.store.naming.文件夹标题 = "商品标题商品ID或日期";
+    EXPECT_EQ(world.run(test_site(), "http://www.test.com/item?id=" + name).new_files, 2);
+    const auto files = world.files();
+    for (const std::string& file : files) EXPECT_EQ(std::count(file.begin(), file.end(), '/'), 1) << file;
+    EXPECT_EQ(files.size(), 2u);
+  }
+}
+
+TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//img.test.com/1.jpg"));
+  ItemWorld world;
+  plain(world);
+  Site site = test_site();
+  for (const char* id : {"1", "12", "1"}) world.run(site, "https://www.test.com/item?id=" + Text(id));
+  EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg"}));
+  world.book = FolderBook(world.folder / "folders.txt");  // the program was started anew
+  world.run(site, "http://www.test.com/item?id=12");
+  world.run(site, "http://www.test.com/item?id=3");
+  EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
+
+  site.flat_without_kinds = true;
+  for (const char* id : {"1", "2", "1"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
+  EXPECT_TRUE(world.files().contains("1.jpg") && world.files().contains("1_2.jpg") &&
+              !world.files().contains("1_3.jpg"));
+}
+}  // namespace

@@ -1,0 +1,89 @@
+#include "sites/common/naming.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/items/test_site.h"
+
+namespace {
+
+TEST(Naming, FoldersFollowTheTemplate) {
+  const NameValues dress{.id = "5",
+                         .title = "红裙行号",
+                         .article_number = "A/1",
+                         .item_code = "K9",
+                         .position = 7,
+                         .position_width = 3,
+                         .front_number = 7,
+                         .date = "2024357"};
+  const NameValues no_id{.title = "裙子", .date = "2024357"}, nothing{.date = "2024357"};
+  struct Case {
+    View pattern;
+    bool use_template, front_number;
+    NameValues values;
+    View name;
+  };
+  const Case cases[] = {
+      {"行号_商品标题", true, false, dress, "007_红裙行号"},
+      {"商品ID或日期货号", true, true, dress, "7_5A-1"},
+      {"商品编码Kolvane商品标题商品标题", true, false, dress, "K9Kolvane红裙行号红裙行号"},
+      {"商品ID或日期", true, false, no_id, "2024357"},
+      {"货号", true, false, no_id, "2024357_Kolvane_裙子"},
+      {"", true, false, dress, "5_Kolvane_红裙行号"},
+      {"", true, false, nothing, "2024357_Kolvane"},
+      {"商品标题", false, true, dress, "5_Kolvane"},
+      {"商品标题", false, false, no_id, "裙子_Kolvane"},
+      {"商品标题", false, false, nothing, "2024357_Kolvane"},
+  };
+  for (const Case& c : cases) {
+    FolderNamingSettings settings;
+    settings.文件夹标题 = c.pattern;
+    settings.位置编号 = c.front_number;
+    EXPECT_EQ(build_item_folder_name(settings, c.use_template, c.values), c.name) << gbk_to_utf8(c.pattern);
+  }
+}
+
+// The files of one item with two pictures of each kind, one of them without a colour name.
+std::string picture_names(const Site& site, const std::function<void(FolderNamingSettings&)>& change) {
+  TestShop shop("none");
+  shop.page("www.test.com/item",
+            test_page("Dress", R"("//i.test.com/a.jpg""//i.test.com/b.png")",
+                      R"("//i.test.com/c.jpg" title="red""//i.test.com/d.jpg")",
+                      R"(<img src="//i.test.com/e.jpg"><img src="//i.test.com/f.gif">)"));
+  ItemWorld world;
+  world.wishes.store.records = {};
+  world.wishes.options.csv_package = false;
+  change(world.wishes.store.naming);
+  world.run(site, "http://www.test.com/item?id=7");
+  std::string names;
+  for (const std::string& file : world.files()) names += Path(file).filename().string() + " ";
+  return names;
+}
+
+TEST(Naming, PicturesFollowTheSettings) {
+  Site simple = test_site(), numbered = test_site();
+  simple.sku.number_prefix = true;
+  numbered.names = Names::numbered;
+  numbered.html.letter_codes = true;
+  const auto upwards_from_5 = [](FolderNamingSettings& n) {
+    n.tt1b = true, n.tt2 = "a", n.tt3 = 5, n.tt5 = 2;
+  };
+  struct Case {
+    const Site& site;
+    std::function<void(FolderNamingSettings&)> change;
+    std::string names;
+  };
+  const Case cases[] = {
+      {simple, [](auto&) {}, "1.jpg 2.png 1_red.jpg 2.jpg 001.jpg 002.gif "},
+      {simple, [](auto& n) { n.xx25 = n.xx41 = true; },
+       "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 001_Dress.jpg 002_Dress.gif "},
+      {numbered, [](auto&) {}, "1.jpg 2.png 2_2.jpg red_1.jpg A0.jpg A1.gif "},
+      {numbered, upwards_from_5,
+       "5_Dress.jpg 7_Dress.png 5_Dress_red.jpg 7_Dress_2.jpg 5_Dress_A0.jpg 7_Dress_A1.gif "},
+      {numbered, [](auto& n) { n.tt1a = true, n.tt4 = "b", n.tt6 = "b"; },
+       "7_0.png 7_1.jpg 7_2_-2.jpg 7_red_-1.jpg 7_A0_-3.jpg 7_A1_-4.gif "},
+      {numbered, [](auto& n) { n.xx28 = n.xx41 = true; }, "1.jpg 2.png 2.jpg red.jpg 1.jpg 2.gif "},
+  };
+  for (const Case& c : cases) EXPECT_EQ(picture_names(c.site, c.change), c.names);
+}
+
+}  // namespace

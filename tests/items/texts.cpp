@@ -1,0 +1,111 @@
+// The pages, records and reviews that an item leaves.
+#include <gtest/gtest.h>
+
+#include "tests/items/test_site.h"
+#include "tests/support/test_picture.h"
+
+namespace {
+
+const Text link = "https://www.test.com/item?id=7";
+
+// Without the place of the temporary folder.
+Text text_of(const ItemWorld& world, const char* path) {
+  const Text text = read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
+  return replace(text, world.wishes.options.save_folder.string(), "SAVE");
+}
+
+TEST(Texts, BothPagesShowTheDescription) {
+  TestShop shop("none");
+  shop.answer("i.test.com/gone.jpg", {.status = 404});
+  shop.answer("i.test.com/again.jpg", {.body = test_picture(400, 300, "same"), .type = "image/jpeg"});
+  shop.answer("i.test.com/a.jpg", {.body = test_picture(400, 300, "same"), .type = "image/jpeg"});
+  shop.page("www.test.com/item",
+            test_page("Dress", {}, {},
+                      R"x(<p><a href='//www.test.com/8'><img data-original='//i.test.com/a.jpg'></a></p>
+<img src="https://i.test.com/a.jpg.png"><img src="//i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
+<img src="//i.test.com/line_750x3.jpg"><div style="background:url(https://i.test.com/b.gif)">end)x"));
+  ItemWorld world;
+  world.wishes.options.filter_duplicates = true;
+  world.wishes.store.pictures.xx35 = true;
+  EXPECT_EQ(world.run(test_site(), link).failed, 1);
+  EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
+            R"x(<a href="http://www.test.com/8"><img src="http://i.test.com/a.jpg"></a><br>
+<img src="http://i.test.com/a.jpg.png"><img src="http://i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
+<img src="http://i.test.com/line_750x3.jpg"><div style="background:url(http://i.test.com/b.gif)">end)x");
+  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"), R"x(<img src="file://SAVE/Dress/细节图/001.jpg"><br>
+<img src="file://SAVE/Dress/细节图/002.png"><img src="http://i.test.com/gone.jpg"><img src="file://SAVE/Dress/细节图/001.jpg">
+<img src="http://i.test.com/line_750x3.jpg"><div style="background:url(file://SAVE/Dress/细节图/003.gif)">end)x");
+
+  Site listed = test_site();
+  listed.html = {.scheme = {}, .refs = Refs::src, .picture_list = true};
+  world.run(listed, link);
+  EXPECT_EQ(
+      text_of(world, "Dress/细节图/远程详情页.html"),
+      R"(<img src="https://i.test.com/a.jpg"><img src="https://i.test.com/a.jpg.png"><img src="https://i.test.com/gone.jpg">)"
+      R"(<img src="http://i.test.com/again.jpg"><img src="https://i.test.com/line_750x3.jpg">)");
+  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"),
+            R"(<img src="file://SAVE/Dress/细节图/001.jpg"><img src="file://SAVE/Dress/细节图/002.png">)"
+            R"(<img src="https://i.test.com/gone.jpg"><img src="file://SAVE/Dress/细节图/001.jpg">)"
+            R"(<img src="https://i.test.com/line_750x3.jpg">)");
+}
+
+TEST(Texts, RecordsListPicturesAndItems) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress, \t\"red\"", R"("//i.test.com/a.jpg""//i.test.com/b.jpg")",
+                                           R"("//i.test.com/c.jpg" title="red")", R"("//i.test.com/d.jpg")"));
+  ItemWorld world;
+  Site site = test_site();
+  site.records = Records::item_and_batch;
+  site.read_page = [](Item& item) {
+    item.title = piece(item.page, "<title>", "</title>");
+    item.shop_name = "店";
+    item.price = "12.50";
+  };
+  world.run(site, link);
+  world.run(site, "http://www.test.com/item?id=8");
+  EXPECT_EQ(text_of(world, "Dress red/下图记录.txt"),
+            "Dress red\r\nhttp://www.test.com/item?id=7"
+            "\r\n\r\n主图：\r\n1\r\n\r\n【本地】SAVE/Dress "
+            "red/主图/1.jpg\r\n\r\n【远程】http://i.test.com/a.jpg\r\n\r\n\r\n"
+            "2\r\n\r\n【本地】SAVE/Dress red/主图/2.jpg\r\n\r\n【远程】http://i.test.com/b.jpg\r\n\r\n\r\n"
+            "\r\n\r\nSKU属性图：\r\n1\r\n\r\n【本地】SAVE/Dress "
+            "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n"
+            "\r\n\r\n细节图【远程】：\r\n\r\nhttp://i.test.com/d.jpg");
+  const Text row = "店\tDress,  \"red\"\thttp://www.test.com/item?id=";
+  const Text addresses =
+      "\thttp://i.test.com/b.jpg|http://i.test.com/a.jpg|\thttp://i.test.com/c.jpg|\t12.50\t\r\n";
+  EXPECT_EQ(text_of(world, "下图记录.xls"), "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号\r\n" +
+                                                row + "7" + addresses + row + "8" + addresses);
+}
+
+std::optional<std::vector<Review>> review_page(Item&, int number) {
+  if (number == 2) return std::nullopt;
+  if (number > 3) return std::vector<Review>{};
+  return std::vector<Review>{{.time = "2024-01-05",
+                              .content = "好,\"很\"好（真的）\r\n喜欢",
+                              .sku = "红/大",
+                              .buyer = "a**b",
+                              .pictures = {"//i.test.com/r.jpg"}},
+                             {.content = "好"},
+                             {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
+}
+
+TEST(Texts, ReviewsAreFilteredAndTold) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", {}));
+  ItemWorld world;
+  world.wishes.store.exclude_words = "广告";
+  world.wishes.store.comments.过滤重复评论 = world.wishes.store.comments.过滤评论长度 = true;
+  Site site = test_site();
+  site.reviews.page = review_page;
+  const Outcome outcome = world.run(site, link);
+  EXPECT_EQ(outcome.new_files, 2);
+  EXPECT_FALSE(outcome.finished());  // page 2 did not answer
+  EXPECT_EQ(text_of(world, "Dress/评论图片/评论内容.txt"),
+            "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n");
+  const Text told = "\t2024-01-05 \t\"a**b\"\t\"红/大\"\t\"好,\"\"很\"\"好（真的）  喜欢\"\r\n";
+  EXPECT_EQ(text_of(world, "Dress/评论图片/评论表格7.xls"),
+            "对应编号\t评论时间\t买家\tsku名称\t评论内容\r\n\"1_1\"" + told + "\"3_1\"" + told);
+}
+
+}  // namespace
