@@ -33,7 +33,8 @@ MainWindow::MainWindow(const Program& program)
       program_(program),
       preferences_(program.preferences),
       saved_list_(program.data_folder / "url.txt"),
-      batch_({*this, *this, program.http, program.pages, program.desktop, program.data_folder}) {
+      batch_({*this, *this, program.http, program.pages, program.desktop, program.data_folder}),
+      updates_(this, program.http, program.preferences, program.data_folder) {
   form_->setupUi(this);
   list_writer_.setMaxThreadCount(1);
   restore();
@@ -41,6 +42,7 @@ MainWindow::MainWindow(const Program& program)
   connect_list();
   connect_tools();
   connect_menus();
+  connect_updates();
   show_tray_icon();
   read_options();
 }

@@ -8,6 +8,7 @@
 #include "app/batch/batch.h"
 #include "app/batch/link_list.h"
 #include "app/preferences.h"
+#include "app/updates.h"
 
 class QAbstractButton;
 namespace Ui {
@@ -32,6 +33,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void quit() override;  // in order: the list and the settings are kept, the running item ends
   // After the event loop: false when the running item didn't end in time.
   bool finish();
+  const Path& next_program() const { return next_program_; }  // a newer version, to be started at the end
 
  protected:
   void closeEvent(QCloseEvent*) override;
@@ -79,7 +81,9 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void open_advanced_settings();
   void open_review_settings();
   void choose_folder();
-  void open_address(View service);
+  void open_antivirus_notice();
+  void open_address(View service, View query = {});
+  void connect_updates();
   void make_shortcut();
   void show_platforms();
   void about();
@@ -92,5 +96,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   QTimer list_timer_, settings_timer_;
   QSystemTrayIcon tray_;
   Batch batch_;
+  Updates updates_;
+  Path next_program_;
   bool quitting_ = false;
 };

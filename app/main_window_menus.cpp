@@ -6,6 +6,7 @@
 #include <QShortcut>
 
 #include "app/advanced_settings.h"
+#include "app/antivirus_notice.h"
 #include "app/main_window.h"
 #include "app/messages.h"
 #include "app/review_settings.h"
@@ -41,6 +42,8 @@ void MainWindow::connect_menus() {
       {form_->save_links, [this] { save_links_as(); }},
       {form_->open_site, [this] { open_address("官方网站"); }},
       {form_->open_help, [this] { open_address("官方网站"); }},
+      {form_->check_updates, [this] { updates_.check(); }},
+      {form_->antivirus_notice, [this] { open_antivirus_notice(); }},
       {form_->make_shortcut, [this] { make_shortcut(); }},
       {form_->quit_program, [this] { quit(); }},
       {form_->advanced_settings, [this] { advanced_settings_asked(); }},
@@ -74,10 +77,32 @@ void MainWindow::show_links() {
   }
 }
 
-void MainWindow::open_address(View service) {
+void MainWindow::connect_updates() {
+  connect(&updates_, &Updates::page_asked, this, [this] {
+    Text version = KOLVANE_VERSION;
+    std::erase(version, '.');
+    open_address("下载页面", "?var=" + version);
+    quit();
+  });
+  connect(&updates_, &Updates::program_ready, this, [this](const Path& program) {
+    next_program_ = program;
+    quit();
+  });
+  updates_.check_at_start();
+}
+
+void MainWindow::open_antivirus_notice() {
+  auto* notice =
+      new AntivirusNotice(this, program_.http, program_.desktop, preferences_, program_.data_folder);
+  notice->setAttribute(Qt::WA_DeleteOnClose);
+  connect(notice, &QDialog::accepted, this, &MainWindow::settings_changed);
+  notice->open();
+}
+
+void MainWindow::open_address(View service, View query) {
   const Text address = preferences_.service(service);
   if (address.empty()) return message("还没有设置" + Text(service) + "的地址。");
-  if (!program_.desktop.open_page(address)) message("无法打开网页：" + address);
+  if (!program_.desktop.open_page(address + Text(query))) message("无法打开网页：" + address);
 }
 
 void MainWindow::show_tray_icon() {

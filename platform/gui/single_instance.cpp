@@ -15,6 +15,11 @@ SingleInstance::SingleInstance(const Path& folder)
   lock_.setStaleLockTime(0);  // a lock is stale only when its process is gone
 }
 
+void SingleInstance::release() {
+  server_.close();
+  lock_.unlock();
+}
+
 bool SingleInstance::claim(std::function<void()> show) {
   lock_.tryLock();
   if (lock_.error() == QLockFile::LockFailedError) {

@@ -11,6 +11,7 @@ class SingleInstance {
   explicit SingleInstance(const Path& folder);  // where the program keeps its data
   // False: another one runs, and was asked to show itself.
   bool claim(std::function<void()> show);
+  void release();  // the next program may start while this one still ends
 
  private:
   QString name_;

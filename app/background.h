@@ -1,0 +1,14 @@
+#pragma once
+// Work beside a window. Its owner keeps the thread as its last member: with the owner the work ends, too, and
+// nothing reaches a window that is gone.
+#include <QObject>
+#include <thread>
+
+template <class Work, class Then>
+std::jthread in_background(QObject* owner, Work work, Then then) {
+  return std::jthread([=](std::stop_token stop) {
+    auto result = work(stop);
+    QMetaObject::invokeMethod(
+        owner, [then, result = std::move(result)] { then(result); }, Qt::QueuedConnection);
+  });
+}
