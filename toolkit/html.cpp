@@ -18,11 +18,11 @@ std::size_t find_tag(View html, View tag, std::size_t from) {
 
 // One pass over the html: without what lies from each begin that `next` finds to the end mark behind it.
 template <typename Next>
-Text without(View html, Next next, View end) {
+Text without(View html, Next next, View end, std::size_t begin_size = 0) {
   Text result;
   std::size_t done = 0;
   for (std::size_t at; (at = next(html, done)) != npos;) {
-    const std::size_t stop = find(html, end, at, Case::any);
+    const std::size_t stop = find(html, end, at + begin_size, Case::any);
     if (stop == npos) break;
     result += html.substr(done, at - done);
     done = stop + end.size();
@@ -71,4 +71,10 @@ Text rework_description_maps(View html) {
 Text remove_scripts(View html) {
   const auto next_script = [](View text, std::size_t from) { return find(text, "<script", from, Case::any); };
   return without(html, next_script, "</script>");
+}
+
+Text remove_attribute(View html, View name) {
+  const Text begin = " " + Text(name) + "=\"";
+  const auto next = [&](View text, std::size_t from) { return find(text, begin, from, Case::any); };
+  return without(html, next, "\"", begin.size());
 }

@@ -77,6 +77,12 @@ Text json_string(View text) {
   return out.take();
 }
 
+Text json_unescape(View text) {
+  EscapeReader out;
+  while (!text.empty()) text.remove_prefix(out.read(text));
+  return out.take();
+}
+
 Text json_value(View json, View key) {
   const Text quoted = "\"" + Text(key) + "\"";
   for (std::size_t at = 0; (at = find(json, quoted, at)) != npos;) {

@@ -5,6 +5,8 @@
 
 // The string that begins behind an opening quote; it ends at its closing one.
 Text json_string(View text);
+// HTML that lies in such a string with all its quotes, or doesn't.
+Text json_unescape(View text);
 // The first value with this key at any depth, with any text around.
 Text json_value(View json, View key);
 // The elements of the first array in the text, or the values of the object when one comes first.

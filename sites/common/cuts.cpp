@@ -23,10 +23,24 @@ std::vector<std::size_t> address_starts(View block, View mark) {
   return starts;
 }
 
+bool opens_json_string(View mark, View end) {
+  return end == "\"" && mark.ends_with("\":\"");
+}
+
 Text address_in(View text, const PictureCuts& cuts) {
-  Text address = cuts.end.empty() ? Text(text) : before(text, cuts.end);
+  Text address = opens_json_string(cuts.each, cuts.end) ? json_string(text) : before(text, cuts.end);
   for (const Text& mark : cuts.cut_at) address = before(address, mark);
   return cuts.prefix + rewritten(address, cuts.rewrites);
+}
+
+// `nearest`: the last one in the text.
+Text name_in(View text, const PictureCuts::Name& name, bool nearest) {
+  const std::size_t at =
+      nearest ? find_last(text, name.begin, npos, Case::any) : find(text, name.begin, 0, Case::any);
+  if (at == npos) return {};
+  const View found = text.substr(at);
+  return opens_json_string(name.begin, name.end) ? json_string(found.substr(name.begin.size()))
+                                                 : text_between_markers(found, name.begin, name.end);
 }
 
 }  // namespace
@@ -39,23 +53,21 @@ Text rewritten(Text text, const std::vector<Rewrite>& rewrites) {
 std::vector<RemotePicture> pictures(View block, const PictureCuts& cuts) {
   using Where = PictureCuts::Name::Where;
   std::vector<std::size_t> starts = address_starts(block, cuts.each);
-  const auto text = [&](std::size_t from, std::size_t to) { return block.substr(from, to - from); };
+  starts.insert(starts.begin(), 0);
   starts.push_back(block.size());
+  // The first piece stands in front of all addresses.
+  const auto piece_at = [&](std::size_t i) {
+    return i + 1 < starts.size() ? block.substr(starts[i], starts[i + 1] - starts[i]) : View{};
+  };
+  Where where = cuts.name.where;
+  if (where == Where::beside)
+    where = contains(piece_at(0), cuts.name.begin, Case::any) ? Where::before : Where::same;
 
   std::vector<RemotePicture> found;
-  for (std::size_t i = 0; i + 1 < starts.size(); ++i) {
-    const View own = text(starts[i], starts[i + 1]);
-    RemotePicture picture{.url = address_in(own, cuts)};
-    const auto& [begin, end, where] = cuts.name;
-    if (!begin.empty() && where == Where::same) {
-      picture.name = text_between_markers(own, begin, end);
-    } else if (!begin.empty() && where == Where::after && i + 2 < starts.size()) {
-      picture.name = text_between_markers(text(starts[i + 1], starts[i + 2]), begin, end);
-    } else if (!begin.empty() && where == Where::before) {
-      const View in_front = text(i == 0 ? 0 : starts[i - 1], starts[i]);
-      const std::size_t nearest = find_last(in_front, begin, npos, Case::any);
-      if (nearest != npos) picture.name = before(in_front.substr(nearest + begin.size()), end);
-    }
+  for (std::size_t i = 1; i + 1 < starts.size(); ++i) {
+    RemotePicture picture{.url = address_in(piece_at(i), cuts)};
+    const std::size_t holder = i + (where == Where::after) - (where == Where::before);
+    if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(holder), cuts.name, where == Where::before);
     found.push_back(std::move(picture));
   }
   return found;

@@ -26,12 +26,13 @@ Answer Item::send(Request request) {
   return work_.run.http.send(request, work_.run.stop);
 }
 
-Text Item::get(View url, View marker, int tries) {
+Text Item::get(const Request& request, View marker, int tries, std::chrono::milliseconds pause) {
   Answer answer;
   Text page;
   for (int i = 0; i < tries && !stop_asked(); ++i) {
-    answer = send({.url = Text(url)});
-    page = page_bytes_to_text(answer.body, answer.type);
+    if (i > 0) work_.wait(pause);
+    answer = send(request);
+    page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     if (answer.ok() && contains(page, marker)) return page;
   }
   work_.outcome.try_again |= answer.try_later();

@@ -43,7 +43,9 @@ class Item {
   void give_up();                  // the link leads to no item: nothing more is done, and it stays in the box
 
   // A page as text: again while the marker is missing, `tries` times at most. Addresses as in RemotePicture.
-  Text get(View url, View marker = {}, int tries = 1);
+  // "" for an error page.
+  Text get(const Request&, View marker = {}, int tries = 1, std::chrono::milliseconds pause = {});
+  Text get(View url, View marker = {}, int tries = 1) { return get({.url = Text(url)}, marker, tries); }
   Answer send(Request);
   BrowserPage browser(const PageRequest&);
   // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置

@@ -80,7 +80,7 @@ class ReviewStep {
     text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
     if (wishes_.是否显示SKU) text_ += in_brackets(sku);
     if (wishes_.是否显示买家) text_ += in_brackets(buyer);
-    text_ += review.content + "\r\n";
+    text_ += replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n") + "\r\n";
     if (!review.later.empty()) text_ += review.later_label + " " + review.later + "\r\n";
     text_ += "\r\n";
   }

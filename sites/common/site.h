@@ -12,7 +12,7 @@ struct Rewrite {
 };
 Text rewritten(Text text, const std::vector<Rewrite>&);
 
-// How the pictures of a block stand in it.
+// How the pictures of a block stand in it. Behind a mark like `"url":"` a JSON string is read.
 struct PictureCuts {
   Text each = "//";  // in front of each address; "//" at its end belongs to the address, with any scheme
   Text end = "\"";   // "": the address ends with the piece
@@ -21,7 +21,12 @@ struct PictureCuts {
   std::vector<Text> cut_at{};       // the address ends before the first of these
   struct Name {
     Text begin{}, end = "\"";
-    enum class Where { same, before, after } where = Where::same;  // the piece that holds it
+    enum class Where {
+      same,   // behind its address
+      after,  // behind the next one
+      before,
+      beside  // before, when one stands in front of the first address, else same
+    } where = Where::same;
   } name{};
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
