@@ -1,6 +1,6 @@
 // A link that is itself a picture, video or other file. It counts as a main picture without an item.
+#include "sites/common/work.h"
 #include "sites/sites.h"
-#include "toolkit/links.h"
 #include "toolkit/picture.h"
 
 namespace {
@@ -46,13 +46,12 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Text link = replace(batch.current_link, "_.webp", "", Case::any);
   const Path folder =
       settings.options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
-  const Path file =
-      run.folders.claim(folder / to_path(file_name(link, batch.position_number)), http_form(link));
+  const Path wanted = folder / to_path(file_name(link, batch.position_number));
+  if (is_there(wanted)) run.folders.adopt(wanted, link);  // from an earlier run
+  const Path file = run.folders.claim(wanted, link);
   if (is_there(file)) return {.page_found = true};
 
-  const Request request{.url = link, .media = true};
-  Answer answer = run.http.send(request, run.stop, &file);
-  if (answer.try_later()) answer = run.http.send(request, run.stop, &file);
+  const Answer answer = fetch_file(run, link, &file);
   if (answer.ok() && finish_as_main_picture(file, settings, batch)) {
     run.host.counter("新下载：1个文件");
     run.host.progress(100);

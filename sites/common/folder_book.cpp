@@ -55,9 +55,18 @@ bool FolderBook::take(const Path& place, View link) {
   const auto known = owners_.find(path);
   if (known != owners_.end() && known->second == owner) return true;
   if (!is_free(place)) return false;
+  write_down(path, owner);
+  return true;
+}
+
+void FolderBook::adopt(const Path& place, View link) {
+  const Bytes path = compare_form(place);
+  if (!owners_.contains(path)) write_down(path, http_form(link));
+}
+
+void FolderBook::write_down(const Bytes& path, const Text& owner) {
   owners_[path] = owner;
   append_file(file_, owner + "\t" + path + "\n");
-  return true;
 }
 
 Path FolderBook::claim(const Path& wanted, View link) {

@@ -29,9 +29,12 @@ class FolderBook {
   explicit FolderBook(Path file);
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
   Path claim(const Path& wanted, View link);
-  bool take(const Path& place, View link);  // false: it is another link's
+  bool take(const Path& place, View link);   // false: it is another link's
+  void adopt(const Path& place, View link);  // a file that no link is known for
 
  private:
+  void write_down(const Bytes& path, const Text& owner);
+
   std::unordered_map<Bytes, Text> owners_;  // path, as Windows compares it, to link
   Path file_;
 };

@@ -1,0 +1,239 @@
+#include "app/batch/batch.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <stdexcept>
+
+#include "app/batch/link_list.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+// The test's own thread plays the window's; pauses take no time.
+class Loop : public EventLoop {
+ public:
+  void post(std::function<void()> work) override {
+    const std::lock_guard lock(mutex_);
+    waiting_.push_back(std::move(work));
+    came_.notify_one();
+  }
+  void after(std::chrono::milliseconds pause, std::function<void()> work) override {
+    EXPECT_GE(pause.count(), 1);
+    post(std::move(work));
+  }
+  void run_while(const std::function<bool()>& busy) {
+    while (busy()) {
+      std::unique_lock lock(mutex_);
+      if (!came_.wait_for(lock, std::chrono::seconds(30), [&] { return !waiting_.empty(); }))
+        throw std::runtime_error("the batch stands still");
+      const auto work = std::move(waiting_.front());
+      waiting_.pop_front();
+      lock.unlock();
+      work();
+    }
+  }
+
+ private:
+  std::mutex mutex_;
+  std::condition_variable came_;
+  std::deque<std::function<void()>> waiting_;
+};
+
+struct Window : BatchWindow {
+  void state(BatchState now) override { running = now != BatchState::idle; }
+  void status(const Text& text) override {
+    statuses.push_back(text);
+    if (on_status) on_status(text);
+  }
+  void counter(const Text&) override {}
+  void progress(int) override {}
+  void message(const Text& text) override { messages.push_back(text); }
+  void list(const Text& text) override { box = lines(text); }
+  void remove_line(const Text& line) override {
+    Text text;
+    for (const Text& known : box) text += known + "\r\n";
+    box.erase(box.begin() + line_of(text, line).value());
+  }
+  AfterBatch after_batch() override { return after; }
+  void quit() override { ++quits; }
+
+  bool running = false;
+  std::vector<Text> statuses, messages, box;
+  std::function<void(const Text&)> on_status;
+  AfterBatch after;
+  int quits = 0;
+};
+
+struct NoPages : Pages {
+  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
+  void forget() override { ++forgotten; }
+  int forgotten = 0;
+};
+
+struct DesktopRecorder : Desktop {
+  void play_sound(const Path&) override { ++sounds; }
+  void set_clipboard(View) override {}
+  Text clipboard() const override { return {}; }
+  bool open_folder(const Path&) override { return true; }
+  bool open_page(View) override { return true; }
+  bool power_off() override { return ++power_offs > 0; }
+  int sounds = 0, power_offs = 0;
+};
+
+// Every address holds a file, but for those that a test makes special.
+struct FakeHttp : Http {
+  Answer send(const Request& request, std::stop_token, const Path* into) override {
+    if (contains(request.url, "throw")) throw std::runtime_error("a fault in a downloader");
+    if (contains(request.url, "full")) return {.end = Answer::End::disk_full};
+    if (into) write_file(*into, request.url);
+    return {.status = 200, .body = request.url};
+  }
+  CookieJar& cookies() override { throw std::logic_error("unused"); }
+};
+
+class BatchTest : public testing::Test {
+ protected:
+  BatchTest() { settings.options.save_folder = folder / "save"; }
+
+  void run(const Text& list, Http& http) {
+    Batch batch({window, loop, http, pages, desktop, folder / "data"});
+    batch.use(settings);
+    window.box = lines(list);
+    batch.start(list);
+    if (before_loop) before_loop(batch);
+    loop.run_while([&] { return window.running; });
+  }
+  void run(const Text& list) {
+    FakeHttp http;
+    run(list, http);
+  }
+  std::vector<std::string> files() const {
+    std::vector<std::string> found;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "save"))
+      if (entry.is_regular_file()) found.push_back(entry.path().lexically_relative(folder / "save"));
+    std::ranges::sort(found);
+    return found;
+  }
+
+  TemporaryFolder folder;
+  Settings settings;
+  Loop loop;
+  Window window;
+  NoPages pages;
+  DesktopRecorder desktop;
+  std::function<void(Batch&)> before_loop;
+};
+
+}  // namespace
+
+TEST_F(BatchTest, MixedList) {
+  TestShop shop;
+  shop.answer("img.a.cn/gone.jpg", {.status = 404});
+  shop.once("img.a.cn/2.png", {.status = 503});
+  const auto http = make_http();
+  write_file(folder / "save" / "1.jpg", "from an earlier run");
+  settings.options.remove_finished_links = settings.store.batch.xx27 = settings.store.batch.xx13 = true;
+  run("https://img.a.cn/1.jpg\n"
+      "https://img.b.cn/1.jpg\n"
+      "-------->女装/春季<--------\n"
+      "http://img.a.cn/2.png\n"
+      "http://img.b.cn/2.png http://img.a.cn/2.png\n"
+      "http://me.yupoo.com/albums/5\n"
+      "-------->男装<--------\n"
+      "http://img.a.cn/gone.jpg\n",
+      *http);
+
+  const std::vector<std::string> expected{"1.jpg", "1_2.jpg", gbk_to_utf8("女装-春季/2.png"),
+                                          gbk_to_utf8("女装-春季/2_2.png")};
+  EXPECT_EQ(files(), expected);
+  EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
+  EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
+                                           "-------->男装<--------", "http://img.a.cn/gone.jpg"}));
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（6/6）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+  EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
+  EXPECT_EQ(History(folder / "data" / to_path("历史下图.txt")).links(),
+            (std::unordered_set<Text>{"http://img.a.cn/1.jpg", "http://img.b.cn/1.jpg",
+                                      "http://img.a.cn/2.png", "http://img.b.cn/2.png"}));
+  EXPECT_EQ(desktop.sounds, 1);
+  EXPECT_EQ(pages.forgotten, 5);
+}
+
+TEST_F(BatchTest, StopEndsARunningTransfer) {
+  TestShop shop;
+  shop.answer("img.a.cn/1.jpg", {.fault = Reply::Fault::stall});
+  const auto http = make_http();
+  window.after.close_program = true;
+  before_loop = [this](Batch& batch) {
+    window.on_status = [&](const Text& text) {
+      if (contains(text, "正在下载")) batch.stop();
+    };
+  };
+  run("http://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("（1/2）已停止下载！"));
+  EXPECT_EQ(window.box.size(), 2u);
+  EXPECT_EQ(shop.requests_for("img.a.cn/2.jpg"), 0);
+  EXPECT_EQ(window.quits, 0);
+}
+
+TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
+  settings.options.remove_finished_links = true;
+  run("http://a.cn/throw.jpg\nhttp://a.cn/2.jpg\n");
+  EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/throw.jpg"});
+  ASSERT_EQ(files().size(), 1u);
+  EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（2/2）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+}
+
+TEST_F(BatchTest, FullDiskStopsTheBatch) {
+  settings.options.remove_finished_links = window.after.power_off = true;
+  run("http://a.cn/1.jpg\nhttp://a.cn/full.jpg\nhttp://a.cn/3.jpg\n");
+  EXPECT_EQ(window.box, (std::vector<Text>{"http://a.cn/full.jpg", "http://a.cn/3.jpg"}));
+  EXPECT_EQ(window.messages.size(), 1u);
+  EXPECT_EQ(desktop.power_offs, 0);
+}
+
+TEST_F(BatchTest, EndActions) {
+  for (const AfterBatch after : {AfterBatch{}, {.close_program = true}, {.power_off = true}, {true, true}}) {
+    window.quits = desktop.power_offs = 0;
+    window.after = after;
+    run("http://a.cn/1.jpg");
+    EXPECT_EQ(window.quits, after.close_program && !after.power_off);
+    EXPECT_EQ(desktop.power_offs, after.power_off);
+  }
+}
+
+TEST_F(BatchTest, NothingStartsWithoutLinksKindsOrPlace) {
+  run("some words");
+  settings.options.save_folder = folder / "file" / "below";
+  write_file(folder / "file", "in the way");
+  run("http://a.cn/1.jpg");
+  settings.options = {.main_pictures = false,
+                      .sku_pictures = false,
+                      .description_pictures = false,
+                      .mobile_description = false,
+                      .videos = true,
+                      .save_folder = folder / "save"};
+  run("http://a.cn/1.jpg");
+  EXPECT_EQ(window.messages.size(), 3u);
+  EXPECT_TRUE(window.statuses.empty());
+}
+
+TEST_F(BatchTest, KnownLinksAreLeftOut) {
+  settings.store.batch.xx27 = true;
+  run("http://a.cn/12.jpg");
+  run("https://a.cn/12.jpg\nhttp://a.cn/1.jpg");  // one is a part of the other
+  EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/1.jpg"});
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（1/1）全部下载完毕！跳过1个以前下载过的链接。"));
+
+  const std::vector<Text> all{"-------->A<--------", "http://a.cn/12.jpg", "http://a.cn/1.jpg"};
+  run(all[0] + "\n" + all[1] + "\n" + all[2]);
+  EXPECT_EQ(window.box, all);
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("这些链接以前都已下载过了！"));
+}

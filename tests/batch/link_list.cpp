@@ -1,0 +1,93 @@
+#include "app/batch/link_list.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/temporary_folder.h"
+#include "toolkit/text.h"
+
+namespace {
+
+Text joined(const std::vector<Text>& all) {
+  Text text;
+  for (const Text& line : all) text += line + "|";
+  return gbk_to_utf8(text);
+}
+
+}  // namespace
+
+TEST(LinkList, Tidying) {
+  struct {
+    const char* why;
+    View list, tidy;
+  } const cases[] = {
+      {"a part of a longer link is no repeat", "http://a.cn/?id=12\nhttp://a.cn/?id=1",
+       "http://a.cn/?id=12|http://a.cn/?id=1|"},
+      {"repeats, blanks and empty lines go", " http://a.cn/1 \r\n\r\n\thttp://a.cn/2\r\nhttp://a.cn/1",
+       "http://a.cn/1|http://a.cn/2|"},
+      {"two cells of a spreadsheet", "http://a.cn/1\thttps://a.cn/2　HTTP://a.cn/3",
+       "http://a.cn/1|https://a.cn/2|http://a.cn/3|"},
+      {"names and paths keep their blanks", "-------->my dresses<--------\n/home/my data/a b.csv",
+       "-------->my dresses<--------|/home/my data/a b.csv|"},
+      {"a sub-folder comes back with a new link, not without",
+       "-------->A<--------\nhttp://a.cn/1\n-------->B<--------\nhttp://a.cn/2\n-------->A<--------\nhttp://"
+       "a.cn/3\n-------->B<--------\nhttp://a.cn/1",
+       "-------->A<--------|http://a.cn/1|-------->B<--------|http://a.cn/2|-------->A<--------|http://a.cn/"
+       "3|"},
+      {"http and https are two lines", "http://a.cn/1\nhttps://a.cn/1", "http://a.cn/1|https://a.cn/1|"},
+      {"blanks alone", " \r\n　\r\n", ""},
+  };
+  for (const auto& c : cases) {
+    const Text once = tidy_list(c.list);
+    EXPECT_EQ(joined(lines(once)), gbk_to_utf8(c.tidy)) << c.why;
+    EXPECT_EQ(tidy_list(once), once) << c.why;
+  }
+}
+
+TEST(LinkList, AddressesInCopiedText) {
+  EXPECT_EQ(joined(links_in("【淘宝】https://m.tb.cn/h.5abc?tk=x 「连衣裙」点击链接，http://a.cn/1，或 "
+                            "(https://b.cn/2). http")),
+            "https://m.tb.cn/h.5abc?tk=x|http://a.cn/1|https://b.cn/2|");
+}
+
+TEST(LinkList, NewLinksGetLinesOfTheirOwn) {
+  EXPECT_EQ(missing_links("http://a.cn/1", {"http://a.cn/1", "http://a.cn/2", "http://a.cn/2"}),
+            "\r\nhttp://a.cn/2\r\n");
+  EXPECT_EQ(missing_links("http://a.cn/12\n", {"http://a.cn/1"}), "http://a.cn/1\r\n");
+  EXPECT_EQ(missing_links("http://a.cn/1", {"http://a.cn/1"}), "");
+}
+
+TEST(LinkList, FinishedLine) {
+  const View list = "http://a.cn/12\r\nhttps://a.cn/1\r\nhttp://a.cn/1\r\n";
+  EXPECT_EQ(line_of(list, "http://a.cn/1"), 2);
+  EXPECT_EQ(line_of(list, "https://a.cn/12"), 0);
+  EXPECT_EQ(line_of(list, "http://a.cn/"), std::nullopt);
+}
+
+TEST(LinkList, DroppedFiles) {
+  const TemporaryFolder folder;
+  write_file(folder / "a.txt", "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------\nhttp://a.cn/1");  // UTF-8
+  write_file(folder / "empty.txt", "\r\n");
+  EXPECT_EQ(joined(lines(list_with_file("old", folder / "a.txt").value())),
+            "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------|http://a.cn/1|");
+  EXPECT_EQ(list_with_file("", folder / "goods.csv"), to_text(folder / "goods.csv") + "\r\n");
+  for (const char* ignored : {"empty.txt", "missing.txt", "a.TXT", "a.png"})
+    EXPECT_EQ(list_with_file("old", folder / ignored), std::nullopt) << ignored;
+}
+
+TEST(LinkList, SurvivesTheProgram) {
+  const TemporaryFolder folder;
+  SavedList list(folder / "url.txt");
+  EXPECT_EQ(list.load(), "");
+  EXPECT_TRUE(list.save("http://a.cn/1\nhttp://a.cn/2"));
+  EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\nhttp://a.cn/2\r\n");
+
+  // An older version glued the first link to the hint in the empty box.
+  write_file(folder / "url.txt",
+             "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。http://a.cn/1\r\n");
+  EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\n");
+
+  std::filesystem::create_directory(folder / "unreadable");
+  SavedList unreadable(folder / "unreadable");
+  EXPECT_EQ(unreadable.load(), "");
+  EXPECT_FALSE(unreadable.save("http://a.cn/1"));
+}

@@ -1,0 +1,64 @@
+#include "sites/routes.h"
+
+#include <gtest/gtest.h>
+
+#include "app/batch/link_list.h"
+
+TEST(Routes, FirstRowThatTakesTheLink) {
+  const std::pair<View, View> cases[] = {
+      {"https://item.jd.com/1.html", "京东"},
+      {"https://paimai.jd.com/123", "京东拍卖"},  // holds "jd.", too
+      {"https://item.taobao.com/item.htm?id=1&from=jd.com", "淘宝、天猫、阿里巴巴"},
+      {"http://example.com/a.JPG", "图片、视频等文件的网址"},
+      {"http://example.com/a.jpg_.webp", "图片、视频等文件的网址"},
+      {"http://nos.netease.com/haitaoauth/1?imageView", "图片、视频等文件的网址"},
+      {"https://detail.tmall.com/item.htm?id=1&pic=a.jpg", "淘宝、天猫、阿里巴巴"},
+      {"D:\\my data\\goods.csv", "淘宝助理CSV数据包"},
+      {"http://example.com/list.CSV", "淘宝、天猫、阿里巴巴"},
+      {"https://weidian.com/item.html?itemID=5", "微店"},  // this mark reaches into the query
+      {"https://m.shopee.tw/x", "虾皮"},
+      {"https://www.vvic.com/item/5", "搜款网"},
+      {"http://www.chinabrands.com/item/product-5.html", "Chinabrands商品页"},
+      {"http://www.chinabrands.cn/5.html", "Chinabrands"},
+      {"http://a.com/detail-id-5.html", "91家纺网"},
+      {"http://a.com/detail-id-5.php", "淘宝、天猫、阿里巴巴"},
+      {"http://www.91jf.com/x", "91家纺网"},
+      {"http://me.yupoo.com/albums/5", "又拍相册"},
+      {"some words", "淘宝、天猫、阿里巴巴"},
+  };
+  for (const auto& [link, platform] : cases)
+    EXPECT_EQ(gbk_to_utf8(job_for(link, true).route.platform), gbk_to_utf8(platform)) << link;
+}
+
+TEST(Routes, AddressOfWhatTheUserCopied) {
+  const std::pair<View, View> cases[] = {
+      {"https://a.com//x", "https://a.com/x"},
+      {"a.com/x", "http://a.com/x"},
+      {"//a.com/x", "http://a.com/x"},
+      {"https://detail.tmall.com/item.htm?spm=x&id=123&%22,%22", "https://detail.tmall.com/item.htm?id=123"},
+      {"http://www.vvic.com/item/5?from=list", "http://www.vvic.com/item/5"},
+      {"https://img.alicdn.com/a.jpg_40X40.jpg", "https://img.alicdn.com/a.jpg"},
+      {"https://img10.360buyimg.com/n0/s48x48_jfs/t1/a.jpg",
+       "https://img10.360buyimg.com/popWaterMark/jfs/t1/a.jpg"},
+      {"http://item.1688.com/offer/1.html", "http://detail.1688.com/offer/1.html"},
+      {"http://mobile.yangkeduo.com/goods_comments.html?goods_id=1",
+       "http://mobile.yangkeduo.com/goods.html?goods_id=1"},
+      {"/home/me/my goods.csv", "http:///home/me/my goods.csv"},
+  };
+  for (const auto& [line, address] : cases) EXPECT_EQ(item_address(line), address);
+}
+
+TEST(Routes, AliExpressModes) {
+  const Text old_form =
+      "https://www.aliexpress.com/item/"
+      "AFS-ZDJP-Men-2018-New-Summer-Men-s-Solid-Military-Short-Sleeves-Shirts-Cotton-Breathable-Chemise/";
+  const std::pair<View, View> numbers[] = {
+      {"https://www.aliexpress.com/item/32812345678.html?spm=a", "32812345678.html"},
+      {"https://www.aliexpress.com/item/32812345678/", "32812345678.html"},
+      {"https://www.aliexpress.com/store/product/Shirt/1234_567.html", "567.html"},
+  };
+  for (const auto& [link, ending] : numbers) {
+    EXPECT_EQ(job_for(link, true).link, old_form + Text(ending));
+    EXPECT_EQ(job_for(link, false).link, link);
+  }
+}
