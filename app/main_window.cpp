@@ -298,6 +298,7 @@ void MainWindow::quit() {
   save_list();
   preferences_.save();
   batch_.stop();
+  hide();
   QCoreApplication::exit();
 }
 

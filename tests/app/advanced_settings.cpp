@@ -1,0 +1,93 @@
+#include "app/advanced_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+#include "platform/gui/text.h"
+
+namespace {
+// The window on a store, used by the captions' control names.
+struct Opened {
+  explicit Opened(SettingsStore& store) : window(nullptr, store) {}
+  template <class Control>
+  Control& get(const char16_t* name) {
+    return *window.findChild<Control*>(QStringView(name).toString());
+  }
+  void click(const char16_t* name) { get<QAbstractButton>(name).click(); }
+  Text shown(const char16_t* label) { return from_qstring(get<QLabel>(label).text()); }
+  void save() {
+    click(u"按钮1");
+    window.findChild<QMessageBox*>()->accept();
+  }
+  AdvancedSettings window;
+};
+
+TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
+  const struct {
+    Text before;
+    std::vector<const char16_t*> clicked;
+    Text after;
+  } cases[] = {
+      {"", {}, "商品ID或日期_Kolvane"},
+      {"商品ID或日期_货号_商品标题", {u"选择框4"}, "商品ID或日期_商品标题"},
+      {"商品ID或日期_货号", {u"选择框4"}, "商品ID或日期_"},
+      {"商品标题", {u"标签2", u"标签2", u"选择框39"}, "商品标题_行号"},
+      {"商品标题", {u"选择框5", u"标签2"}, ""},
+  };
+  for (const auto& [before, clicked, after] : cases) {
+    SettingsStore store;
+    store.naming.文件夹标题 = before;
+    Opened opened(store);
+    for (const char16_t* name : clicked) opened.click(name);
+    EXPECT_EQ(opened.shown(u"标签10"), after);
+    EXPECT_EQ(store.naming.文件夹标题, before);
+    opened.save();
+    EXPECT_EQ(store.naming.文件夹标题, after);
+  }
+}
+
+TEST(AdvancedSettings, PictureTitlesArePreviewed) {
+  SettingsStore store;
+  store.naming.tt2 = "a";
+  Opened opened(store);
+  EXPECT_EQ(opened.shown(u"标签11"), "1、2、3 ……");
+  opened.click(u"单选框7");
+  EXPECT_EQ(opened.shown(u"标签11"), "1_商品标题、2_商品标题、3_商品标题 ……");
+  opened.click(u"选择框25");
+  EXPECT_TRUE(opened.get<QRadioButton>(u"单选框8").isChecked());
+  opened.click(u"单选框9");
+  EXPECT_FALSE(opened.get<QCheckBox>(u"选择框25").isChecked());
+}
+
+TEST(AdvancedSettings, SavesOnlyWhatIsInForce) {
+  SettingsStore store;
+  Opened opened(store);
+  opened.get<QSpinBox>(u"编辑框11").setValue(300);  // its box is not ticked
+  opened.click(u"选择框30");
+  opened.get<QSpinBox>(u"编辑框12").setValue(400);
+  opened.get<QLineEdit>(u"编辑框2").setText(QStringLiteral("新款"));
+  opened.click(u"选择框2");
+  opened.get<QLineEdit>(u"编辑框3").setText(QStringLiteral("春/季新款上市啦"));
+  opened.get<QSpinBox>(u"编辑框16").setValue(5);
+  opened.get<QSpinBox>(u"编辑框17").setValue(3);
+  opened.get<QLineEdit>(u"编辑框4").setText(QStringLiteral(".."));
+  opened.click(u"单选框10");
+  opened.click(u"选择框19");
+  opened.save();
+  EXPECT_EQ(store.pictures.nl29, 800);
+  EXPECT_TRUE(store.pictures.xx30);
+  EXPECT_EQ(store.pictures.nl30, 400);
+  EXPECT_EQ(store.naming.文件夹标题前, "");
+  EXPECT_EQ(store.naming.文件夹标题后, "春季新款上市");
+  EXPECT_EQ(store.comments.评论结束页, 5);
+  EXPECT_EQ(store.naming.主图标题, "主图");
+  EXPECT_TRUE(store.batch.dd10 && store.naming.xx19);
+}
+}  // namespace

@@ -1,0 +1,234 @@
+#include "app/main_window.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QComboBox>
+#include <QDeadlineTimer>
+#include <QDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QPushButton>
+#include <QSlider>
+#include <QSpinBox>
+
+#include "app/link_box.h"
+#include "platform/gui/text.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+struct NoPages : Pages {
+  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
+  void forget() override {}
+};
+
+struct QuietDesktop : Desktop {
+  void play_sound(const Path&) override {}
+  void set_clipboard(View) override {}
+  Text clipboard() const override { return copied; }
+  bool open_folder(const Path&) override { return true; }
+  bool open_page(View) override { return true; }
+  bool power_off() override { return true; }
+  Text copied;
+};
+
+void wait_until(const std::function<bool()>& done) {
+  for (QDeadlineTimer limit(20000); !done() && !limit.hasExpired();) QApplication::processEvents({}, 20);
+  EXPECT_TRUE(done());
+}
+
+// The program as the user has it in front of him; a second one on the same folder is the next start.
+struct Started {
+  explicit Started(const TemporaryFolder& folder)
+      : preferences(folder / "config", folder / "data"),
+        window({*http, pages, desktop, preferences, folder / "data"}) {
+    window.show();
+  }
+
+  template <class Control>
+  Control& get(const char16_t* name) {
+    return *window.findChild<Control*>(QStringView(name).toString());
+  }
+  QAbstractButton& button(const char16_t* name) { return get<QAbstractButton>(name); }
+  bool on(const char16_t* name) { return button(name).isChecked(); }
+  LinkBox& box() { return get<LinkBox>(u"编辑框4"); }
+  Text status() { return from_qstring(get<QLabel>(u"标签1").text()); }
+  QDialog* dialog() {
+    const auto all = window.findChildren<QDialog*>();
+    const auto open = std::find_if(all.begin(), all.end(), [](const QDialog* d) { return d->isVisible(); });
+    return open == all.end() ? nullptr : *open;
+  }
+
+  std::unique_ptr<Http> http = make_http();
+  NoPages pages;
+  QuietDesktop desktop;
+  Preferences preferences;
+  MainWindow window;
+};
+
+class MainWindowTest : public testing::Test {
+ protected:
+  MainWindowTest() {
+    SettingsFile file(folder / "config/qvmo_set.ini");
+    file.write("Kolvane", "保存位置", to_text(folder / "save"));
+    file.save();
+    make_folders(folder / "save");
+  }
+  TemporaryFolder folder;
+};
+
+TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
+  make_folders(folder / "other");
+  Started first(folder);
+  first.button(u"选择框12").click();
+  first.button(u"选择框1").click();
+  first.button(u"单选框1").click();
+  first.get<QComboBox>(u"组合框1").setCurrentText(QStringLiteral("乘"));
+  first.get<QLineEdit>(u"编辑框6").setText(QStringLiteral("-1.5"));
+  emit first.get<QLineEdit>(u"编辑框6").editingFinished();
+  first.get<QSlider>(u"滑块条1").setValue(700);
+  first.get<QSpinBox>(u"编辑框77").setValue(6);
+  first.get<QLineEdit>(u"编辑框2").setText(path_to_qstring(folder / "other"));
+  // Not closed in order: what was changed is stored by now.
+  wait_until([&] { return SettingsFile(folder / "config/qvmo_set.ini").read("Kolvane", "皮肤") == "6"; });
+
+  Started next(folder);
+  EXPECT_TRUE(next.on(u"选择框12"));
+  EXPECT_FALSE(next.on(u"选择框1"));
+  EXPECT_TRUE(next.on(u"单选框1"));
+  EXPECT_FALSE(next.on(u"单选框2"));
+  EXPECT_EQ(next.get<QComboBox>(u"组合框1").currentText(), QStringLiteral("乘"));
+  EXPECT_EQ(next.get<QLineEdit>(u"编辑框6").text(), QStringLiteral("1.5"));
+  EXPECT_EQ(next.get<QSlider>(u"滑块条1").value(), 700);
+  EXPECT_EQ(next.get<QSpinBox>(u"编辑框77").value(), 6);
+  EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "other"));
+}
+
+TEST_F(MainWindowTest, OptionsFollowEachOther) {
+  using Names = std::vector<const char16_t*>;
+  const struct {
+    Names clicked, on, off;
+  } cases[] = {
+      {{u"选择框5"}, {}, {u"选择框3", u"选择框4"}},
+      {{u"选择框5", u"选择框4"}, {u"选择框5", u"选择框4"}, {u"选择框3"}},
+      {{u"选择框5", u"选择框3"}, {u"选择框5", u"选择框3"}, {u"选择框4"}},
+      {{u"选择框2"}, {u"选择框5"}, {u"选择框3", u"选择框7"}},
+      {{u"选择框2", u"选择框7"}, {u"选择框2", u"选择框7"}, {u"选择框3"}},
+      {{u"选择框18"}, {u"选择框18"}, {}},
+      {{u"选择框18", u"选择框1", u"选择框5", u"选择框13"}, {}, {u"选择框18"}},
+  };
+  for (const auto& [clicked, on, off] : cases) {
+    const TemporaryFolder fresh;
+    Started program(fresh);
+    for (const char16_t* name : clicked) program.button(name).click();
+    for (const char16_t* name : on) EXPECT_TRUE(program.on(name)) << std::string(QStringView(name).toUtf8());
+    for (const char16_t* name : off)
+      EXPECT_FALSE(program.on(name)) << std::string(QStringView(name).toUtf8());
+    for (const char16_t* name : {u"单选框1", u"选择框17", u"编辑框6"})
+      EXPECT_EQ(program.get<QWidget>(name).isEnabled(), program.on(u"选择框3"));
+    EXPECT_EQ(program.preferences.options.csv_package, program.on(u"选择框3"));
+  }
+}
+
+TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
+  write_file(folder / "data/url.txt", "http://a.com/1\r\nhttp://a.com/2");
+  Started first(folder);
+  EXPECT_EQ(first.box().toPlainText(), QStringLiteral("http://a.com/1\nhttp://a.com/2"));
+  first.box().appendPlainText(QStringLiteral("http://a.com/thời-trang?id=3"));
+  wait_until([&] { return read_file(folder / "data/url.txt")->find("id=3") != Bytes::npos; });
+  Started next(folder);
+  EXPECT_EQ(next.box().list(), "http://a.com/1\nhttp://a.com/2\nhttp://a.com/th%E1%BB%9Di-trang?id=3\n");
+}
+
+TEST_F(MainWindowTest, WhatTheProgramDoesToTheListCanBeTakenBack) {
+  const QString list = QStringLiteral("http://a.com/1\nhttp://a.com/2\nhttp://a.com/1");
+  Started program(folder);
+  LinkBox& box = program.box();
+  box.setPlainText(list);
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    const char16_t* after;
+  } cases[] = {
+      {"emptied", [&] { program.button(u"按钮12").click(); }, u""},
+      {"tidied", [&] { emit box.left(); }, u"http://a.com/1\nhttp://a.com/2"},
+      {"finished", [&] { box.remove_link("https://a.com/2"); }, u"http://a.com/1\nhttp://a.com/1"},
+      {"copied",
+       [&] {
+         box.add_links({"http://a.com/2", "http://a.com/3"});
+       },
+       u"http://a.com/1\nhttp://a.com/2\nhttp://a.com/1\nhttp://a.com/3"},
+  };
+  for (const auto& [what, change, after] : cases) {
+    change();
+    EXPECT_EQ(box.toPlainText().trimmed(), QStringView(after).toString()) << what;
+    box.undo();
+    EXPECT_EQ(box.toPlainText(), list) << what;
+  }
+}
+
+TEST_F(MainWindowTest, PastedAndCopiedLinksGetLinesOfTheirOwn) {
+  Started program(folder);
+  LinkBox& box = program.box();
+  QMimeData pasted;
+  pasted.setText(QStringLiteral("https://a.com/1"));
+  box.take(&pasted);
+  pasted.setText(QStringLiteral("https://a.com/2"));
+  box.take(&pasted);
+  program.button(u"选择框19").click();
+  program.desktop.copied = "看看这个 https://a.com/3 很不错";
+  emit QGuiApplication::clipboard()->dataChanged();
+  emit QGuiApplication::clipboard()->dataChanged();
+  EXPECT_EQ(box.toPlainText().trimmed(), QStringLiteral("https://a.com/1\nhttps://a.com/2\nhttps://a.com/3"));
+}
+
+TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
+  enum class Then { asks, waits, quits };
+  const struct {
+    View remembered;
+    bool batch_runs;
+    Then then;
+  } cases[] = {{"", false, Then::asks},  {"", true, Then::asks},    {"a", false, Then::quits},
+               {"a", true, Then::waits}, {"b", false, Then::quits}, {"b", true, Then::quits}};
+  TestShop shop;
+  shop.answer("img.example.com/1.jpg",
+              {.body = "picture", .type = "image/jpeg", .delay = std::chrono::seconds(2)});
+  for (const auto& [remembered, batch_runs, then] : cases) {
+    Started program(folder);
+    program.preferences.store.batch.关闭方式 = remembered;
+    program.box().setPlainText(QStringLiteral("http://img.example.com/1.jpg"));
+    if (batch_runs) program.button(u"按钮2").click();
+    program.window.close();
+    EXPECT_EQ(program.dialog() != nullptr, then == Then::asks) << remembered << batch_runs;
+    EXPECT_EQ(program.on(u"选择框14"), then == Then::waits) << remembered << batch_runs;
+    EXPECT_EQ(program.window.isHidden(), then == Then::quits) << remembered << batch_runs;
+    EXPECT_TRUE(program.window.finish());
+  }
+}
+
+TEST_F(MainWindowTest, ABatchRunsFromTheButton) {
+  TestShop shop;
+  shop.answer("img.example.com/gone.jpg", {.status = 404});
+  Started program(folder);
+  program.button(u"选择框10").click();
+  program.box().setPlainText(QStringLiteral(
+      "-------->春季<--------\nhttps://img.example.com/a.jpg\nhttps://img.example.com/gone.jpg"));
+  program.button(u"按钮2").click();
+  EXPECT_EQ(program.button(u"按钮2").text(), QStringLiteral("停止"));
+  EXPECT_FALSE(program.box().isEnabled());
+  wait_until([&] { return program.box().isEnabled(); });
+
+  EXPECT_EQ(program.box().toPlainText(),
+            QStringLiteral("-------->春季<--------\nhttps://img.example.com/gone.jpg"));
+  EXPECT_NE(program.status().find("1个链接下载失败"), Text::npos) << gbk_to_utf8(program.status());
+  int pictures = 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "save"))
+    pictures +=
+        entry.path().filename() == "a.jpg" && entry.path().parent_path().filename() == to_path("春季");
+  EXPECT_EQ(pictures, 1);
+}
+}  // namespace
