@@ -170,7 +170,8 @@ TEST_F(BatchTest, StopEndsARunningTransfer) {
   window.after.close_program = true;
   before_loop = [this](Batch& batch) {
     window.on_status = [&](const Text& text) {
-      if (contains(text, "正在下载")) batch.stop();
+      if (!contains(text, "正在下载")) return;
+      EXPECT_TRUE(batch.finish(std::chrono::seconds(10)));
     };
   };
   run("http://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);
@@ -178,6 +179,17 @@ TEST_F(BatchTest, StopEndsARunningTransfer) {
   EXPECT_EQ(window.box.size(), 2u);
   EXPECT_EQ(shop.requests_for("img.a.cn/2.jpg"), 0);
   EXPECT_EQ(window.quits, 0);
+}
+
+TEST_F(BatchTest, StopInAPauseEndsAtOnce) {
+  before_loop = [this](Batch& batch) {
+    batch.stop();
+    EXPECT_FALSE(window.running);
+    batch.start("http://a.cn/1.jpg\nhttp://a.cn/2.jpg");  // the old pause must not wake the new batch
+  };
+  run("http://a.cn/1.jpg");
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("（2/2）全部下载完毕！"));
+  EXPECT_EQ(pages.forgotten, 2);
 }
 
 TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
