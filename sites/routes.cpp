@@ -52,7 +52,7 @@ bool is_anything(View) {
 // The order decides where markers overlap. A shop that is built gets its name from sites.h as third entry.
 constexpr Route table[] = {
     {"图片、视频等文件的网址", {"nos.netease.com/haitaoauth"}, download_direct_file_link, is_file},
-    {"淘宝助理CSV数据包", {}, {}, is_package},
+    {"淘宝助理CSV数据包", {}, localize_csv_package, is_package},
     {"京东拍卖", {"paimai.jd.com/"}},
     {"京东", {"jd."}},
     {"eBay", {"www.ebay."}},

@@ -7,3 +7,4 @@ extern const Site download_vvic_item;
 extern const Site download_xiaomi_youpin_item;
 
 Outcome download_direct_file_link(const ItemRun&);
+Outcome localize_csv_package(const ItemRun&);

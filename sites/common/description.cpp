@@ -9,32 +9,10 @@ namespace {
 
 constexpr std::size_t npos = View::npos;
 
-// Where an address stands in the text.
-struct Span {
-  std::size_t begin, end;
-  View in(View text) const { return text.substr(begin, end - begin); }
-};
-
 struct Reference {
   Span span;
   Text url;
 };
-
-std::vector<Span> http_addresses(View html) {
-  std::vector<Span> found;
-  for (std::size_t at = 0; (at = html.find("//", at)) != npos;) {
-    const std::size_t begin = address_begin(html, at);
-    const char in_front = begin == 0 ? ' ' : html[begin - 1];
-    at += 2;
-    if (begin + 2 == at && in_front != '"') continue;
-    std::size_t end = std::min(html.find_first_of(in_front == '(' ? "\"<>)" : "\"<>", at), html.size());
-    const std::size_t next = html.substr(0, end).find("://", at);
-    if (next != npos) end = address_begin(html, next + 1);
-    found.push_back({begin, end});
-    at = end;
-  }
-  return found;
-}
 
 std::vector<Span> src_values(View html) {
   constexpr View mark = "src=\"";
@@ -44,14 +22,6 @@ std::vector<Span> src_values(View html) {
     found.push_back({at, std::min(html.find('"', at), html.size())});
   }
   return found;
-}
-
-bool is_picture(View address, const DescriptionRules& rules) {
-  const auto holds = [&](View mark) { return contains(address, mark); };
-  if (rules.accept == Accept::any) return !holds(".htm");
-  return (holds(".jpg") && !holds(".htm")) || holds(".png") || holds(".gif") || holds(".jpeg") ||
-         (rules.accept == Accept::picture_or_img && holds("img")) ||
-         (!rules.accept_also.empty() && holds(rules.accept_also));
 }
 
 // As the saved pages show it.
@@ -138,6 +108,30 @@ void write_pages(Item& item) {
 }
 
 }  // namespace
+
+std::vector<Span> http_addresses(View html) {
+  std::vector<Span> found;
+  for (std::size_t at = 0; (at = html.find("//", at)) != npos;) {
+    const std::size_t begin = address_begin(html, at);
+    const char in_front = begin == 0 ? ' ' : html[begin - 1];
+    at += 2;
+    if (begin + 2 == at && in_front != '"') continue;
+    std::size_t end = std::min(html.find_first_of(in_front == '(' ? "\"<>)" : "\"<>", at), html.size());
+    const std::size_t next = html.substr(0, end).find("://", at);
+    if (next != npos) end = address_begin(html, next + 1);
+    found.push_back({begin, end});
+    at = end;
+  }
+  return found;
+}
+
+bool is_picture(View address, const DescriptionRules& rules) {
+  const auto holds = [&](View mark) { return contains(address, mark); };
+  if (rules.accept == Accept::any) return !holds(".htm");
+  return (holds(".jpg") && !holds(".htm")) || holds(".png") || holds(".gif") || holds(".jpeg") ||
+         (rules.accept == Accept::picture_or_img && holds("img")) ||
+         (!rules.accept_also.empty() && holds(rules.accept_also));
+}
 
 std::vector<Rewrite> standard_rewrites() {
   return {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}, {"<p>"}, {"</p>", "<br>"}};

@@ -131,17 +131,17 @@ Text last_word(const Work& work) {
   if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
   if (work.folder_refused) return "文件夹无法创建，请更换保存位置！";
   if (work.run.stop.stop_requested()) return {};
-  if (!outcome.page_found) return "商品页打开失败，链接已保留！";
+  if (!outcome.page_found) return Text(work.not_found);
   return outcome.failed > 0 ? "有" + std::to_string(outcome.failed) + "个文件下载失败！" : Text{};
 }
 
 }  // namespace
 
-Outcome run_item(const Site& site, const ItemRun& run) {
+Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
   Work work{site, run};
   try {
     Item item(work);
-    run_steps(item);
+    steps(item);
   } catch (const std::exception&) {
     work.outcome.try_again = true;
   }
@@ -149,4 +149,8 @@ Outcome run_item(const Site& site, const ItemRun& run) {
   if (const Text word = last_word(work); !word.empty()) work.status(word);
   run.host.progress(100);
   return work.outcome;
+}
+
+Outcome run_item(const Site& site, const ItemRun& run) {
+  return run_worker(site, run, run_steps);
 }

@@ -75,12 +75,6 @@ View file_name(View address) {
   return address.substr(address.rfind('/') + 1);
 }
 
-// A page behind an address that promises no picture is passed over.
-bool names_picture(View address) {
-  const auto ends = {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"};
-  return std::any_of(ends.begin(), ends.end(), [&](View end) { return contains(address, end, Case::any); });
-}
-
 class PictureStep {
  public:
   PictureStep(Item& item, Kind kind)
@@ -213,6 +207,11 @@ class PictureStep {
 };
 
 }  // namespace
+
+bool names_picture(View address) {
+  const auto ends = {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"};
+  return std::any_of(ends.begin(), ends.end(), [&](View end) { return contains(address, end, Case::any); });
+}
 
 std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<RemotePicture>& list) {
   return PictureStep(*this, kind).save(list);

@@ -26,6 +26,7 @@ struct Work {
   std::set<Path> places{};                          // taken in this run
   std::vector<SavedPicture> saved{};
   Text local_description{}, remote_description{};
+  View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 
   bool going();                                // asked before each piece of work; false ends them all
   void wait(std::chrono::milliseconds) const;  // a stop request ends it
@@ -37,10 +38,22 @@ struct Work {
   bool write(const Path&, View bytes);  // a failure is counted
 };
 
+// One link from its start to its last status line, whatever happens in between.
+Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Item&));
+
 void open_folder(Item&);
 void save_description(Item&);
 void save_reviews(Item&);
 void write_records(Item&);
+
+// Where an address stands in a text.
+struct Span {
+  std::size_t begin, end;
+  View in(View text) const { return text.substr(begin, end - begin); }
+};
+std::vector<Span> http_addresses(View html);
+bool is_picture(View address, const DescriptionRules&);  // or may be one
+bool names_picture(View address);                        // a page behind any other is passed over
 
 Text kind_title(const Settings&, Kind);                   // the name of its folder
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

@@ -1,0 +1,326 @@
+// Makes a data package local: a folder of pictures for each of its items, and a new package that shows them.
+// The texts of a package are UTF-8 here, whatever its file has.
+#include <algorithm>
+
+#include "sites/common/ahead.h"
+#include "sites/common/csv_package.h"
+#include "sites/common/marks.h"
+#include "sites/common/work.h"
+#include "sites/sites.h"
+#include "toolkit/links.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+constexpr std::size_t npos = View::npos;
+
+// One picture, and the files that are made of it.
+struct Wanted {
+  struct Copy {
+    Path place{};
+    Kind marks{};
+    int number = 0;
+  };
+  Text address{};  // "": it comes from this computer
+  Path source{};
+  std::vector<Copy> copies{};  // the item's own comes last
+
+  bool is_there() const {
+    return std::all_of(copies.begin(), copies.end(), [](const Copy& copy) { return fs::exists(copy.place); });
+  }
+};
+
+// What a column says instead, once the picture is there.
+struct Change {
+  Span span;
+  Bytes text;
+  std::size_t picture;
+};
+
+struct Row {
+  Work& work;
+  const CsvFile& package;
+  CsvRecord& record;
+  int number;               // from 1
+  Path package_pictures{};  // the folder of ".tbi" files
+  Text title{};
+  Path folder{};
+  Bytes missing_column{};
+
+  Bytes& text(View column) {
+    const std::optional<std::size_t> at = package.column(column);
+    return at ? record.values[*at].text : missing_column;
+  }
+  Path place(Kind kind, const Path& name) const {
+    return folder / to_path(kind_title(work.settings, kind)) / name;
+  }
+};
+
+Text four_digits(std::size_t number) {
+  const Text digits = std::to_string(number);
+  return Text(4 - std::min<std::size_t>(digits.size(), 4), '0') + digits;
+}
+
+Bytes changed(View text, const std::vector<Change>& changes, const std::vector<Wanted>& pictures) {
+  Bytes result;
+  std::size_t done = 0;
+  for (const auto& [span, written, picture] : changes) {
+    if (!pictures[picture].is_there()) continue;
+    result.append(text.substr(done, span.begin - done)).append(written);
+    done = span.end;
+  }
+  return result += text.substr(done);
+}
+
+// Up to four at a time. What is there already is not fetched again.
+void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
+  constexpr std::size_t at_once = 4;
+  struct Made {
+    Answer answer;
+    std::vector<Bytes> copies{};
+  };
+  Work& work = row.work;
+  std::vector<const Wanted*> missing;
+  for (const Wanted& picture : pictures)
+    if (!picture.is_there()) missing.push_back(&picture);
+
+  const auto make = [&](std::size_t i) {
+    const Wanted& picture = *missing[i];
+    Made made;
+    if (!picture.address.empty()) {
+      made.answer = fetch_file(work.run, picture.address);
+    } else if (std::optional<Bytes> bytes = read_file(picture.source)) {
+      made.answer = {.status = 200, .body = std::move(*bytes)};
+    } else {
+      made.answer = {.status = 404};
+    }
+    for (const Wanted::Copy& copy : picture.copies)
+      if (made.answer.ok())
+        made.copies.push_back(
+            marked(made.answer.body, work.settings.watermark, copy.marks, {row.title, copy.number}));
+    return made;
+  };
+  work_ahead(missing.size(), at_once, make, [&](std::size_t i, const Made& made) {
+    const std::vector<Wanted::Copy>& copies = missing[i]->copies;
+    for (std::size_t k = 0; k < made.copies.size(); ++k)
+      if (!fs::exists(copies[k].place)) work.write(copies[k].place, made.copies[k]);
+    if (made.answer.ok()) work.count_new_file();
+    // A page behind an address that only might have been a picture's is no failure.
+    if (!made.answer.ok() && made.answer.end != Answer::End::no_media) work.missed(made.answer);
+    return work.going();
+  });
+}
+
+void write_page(Row& row, Kind kind, View name, View html) {
+  if (!row.work.settings.store.records.xx23 || html.empty()) return;
+  const Text file = Text(name) + std::to_string(row.number) + ".html";
+  row.work.write(row.place(kind, to_path(file)), html);
+}
+
+void localize_description(Row& row) {
+  const DescriptionRules rules;
+  Bytes& html = row.text("description");
+  std::vector<Wanted> pictures;
+  std::vector<Change> changes;
+  std::map<Text, std::size_t> known;
+  for (const Span& span : http_addresses(html)) {
+    const Text address = complete_address("http:", span.in(html));
+    if (address.empty() || !is_picture(address, rules)) continue;
+    const auto [picture, is_new] = known.emplace(http_form(address), pictures.size());
+    if (is_new) {
+      const Path name = four_digits(pictures.size() + 1) + picture_extension_from_url(address);
+      pictures.push_back({.address = address,
+                          .copies = {{row.place(Kind::description, name), Kind::description,
+                                      row.work.run.batch.items_done}}});
+    }
+    const Path& file = pictures[picture->second].copies.back().place;
+    changes.push_back({span, gbk_to_utf8(file_address(file)), picture->second});
+  }
+  save_pictures(row, pictures);
+  html = changed(html, changes, pictures);
+  write_page(row, Kind::description, "详情", utf8_to_gbk(html));
+}
+
+// <img>address</img>, also with the picture's size in the first tag.
+struct MobilePicture {
+  Span whole, source;
+};
+
+std::vector<MobilePicture> mobile_pictures(View text) {
+  std::vector<MobilePicture> found;
+  for (std::size_t at = 0; (at = text.find("<img", at)) != npos;) {
+    const std::size_t begin = text.find('>', at);
+    const std::size_t end = text.find("</", std::min(begin, text.size()));
+    if (end == npos) break;
+    const std::size_t behind = std::min(text.find('>', end), text.size() - 1) + 1;
+    found.push_back({{at, behind}, {begin + 1, end}});
+    at = behind;
+  }
+  return found;
+}
+
+Bytes mobile_page(View column) {
+  Bytes html;
+  std::size_t done = 0;
+  for (const auto& [whole, source] : mobile_pictures(column)) {
+    const Path file = source.in(column);
+    html += column.substr(done, whole.begin - done);
+    html += "<img src=\"" + (file.is_absolute() ? gbk_to_utf8(file_address(file)) : file.native()) + "\">";
+    done = whole.end;
+  }
+  html += column.substr(done);
+  return rewritten(utf8_to_gbk(html), {{"<wapDesc>"}, {"</wapDesc>"}, {"txt>", "p>"}});
+}
+
+void localize_mobile_description(Row& row) {
+  Bytes& column = row.text("wireless_desc");
+  std::vector<Wanted> pictures;
+  std::vector<Change> changes;
+  for (const auto& [whole, source] : mobile_pictures(column)) {
+    const View told = source.in(column);
+    const Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    const Text address = contains(told, "//") ? complete_address("http://", told) : Text{};
+    // Of the files on this computer a package may name pictures only.
+    if (!names_picture(address.empty() ? to_text(to_path(name).extension()) : address)) continue;
+    const Path file = to_path(safe_name(four_digits(pictures.size() + 1) + "_" + name, ""));
+    changes.push_back({source, row.place(Kind::mobile, file).native(), pictures.size()});
+    pictures.push_back(
+        {.address = address,
+         .source = Path(told),
+         .copies = {{row.place(Kind::mobile, file), Kind::description, row.work.run.batch.items_done}}});
+  }
+  save_pictures(row, pictures);
+  column = changed(column, changes, pictures);
+  write_page(row, Kind::mobile, "手机详情", mobile_page(column));
+}
+
+// "NAME:1:0:|address;" for a main picture, "NAME:2:0:pid:vid|address;" for a colour. Without an address the
+// picture lies in the package's folder.
+void localize_pictures(Row& row) {
+  Bytes& column = row.text("picture");
+  std::vector<Wanted> pictures;
+  std::vector<Change> changes;
+  std::map<Kind, int> numbers;
+  for (std::size_t begin = 0, end = 0; begin < column.size(); begin = end + 1) {
+    end = std::min(column.find(';', begin), column.size());
+    const View entry = View(column).substr(begin, end - begin);
+    const std::size_t web = std::min(entry.find("http"), entry.size());
+    const Text address = complete_address("http://", entry.substr(web));
+    const View told_name = entry.substr(0, entry.find(':'));
+    const bool has_name = !told_name.empty() && safe_name(told_name, "") == told_name;
+    if (address.empty() ? !has_name : told_name.size() >= web) continue;
+
+    const Text name = has_name ? Text(told_name) : package_picture_name(address);
+    const bool is_main = entry.substr(told_name.size()).starts_with(":1:");
+    const Kind kind = is_main ? Kind::main : Kind::sku;
+    const int number = ++numbers[kind];
+    const Path file = row.place(kind, std::to_string(number) + picture_extension_from_url(address));
+    const Path in_package = row.package_pictures / (name + ".tbi");
+    Wanted picture{.address = address, .source = in_package, .copies = {{file, kind, number}}};
+    if (!address.empty()) {
+      picture.copies.insert(picture.copies.begin(), {in_package, Kind::main, number});
+      changes.push_back({{begin, begin + told_name.size()}, name, pictures.size()});
+      changes.push_back({{begin + web, end}, file.native(), pictures.size()});
+    }
+    pictures.push_back(std::move(picture));
+  }
+  save_pictures(row, pictures);
+  column = changed(column, changes, pictures);
+}
+
+// Under this name the same row of the same package finds its folder again.
+Path item_folder(Row& row, const Path& output, const Text& link) {
+  const BatchRunState& batch = row.work.run.batch;
+  const auto& [options, store, marks, services] = row.work.settings;
+  const Text code = trim(utf8_to_gbk(row.text("outer_id")));
+  const bool is_told = row.package.column("outer_id").has_value();
+  const NameValues values{.title = row.title,
+                          .article_number = is_told ? code : "NA" + random_digit_string(5),
+                          .item_code = !is_told              ? "无编码"
+                                       : contains(code, " ") ? piece(code, " ", " ")
+                                                             : code,
+                          .position = batch.position_number,
+                          .position_width = batch.position_width,
+                          .front_number = row.number};
+  const Text plain = name_without_title(values);
+  const Text name = options.show_title ? build_item_folder_name(store.naming, true, values) : plain;
+  return row.work.run.folders.claim(output / to_path(safe_name(name, plain)),
+                                    link + "#" + std::to_string(row.number));
+}
+
+void localize(Row& row, const Path& output, const Text& link) {
+  row.title = file_title(utf8_to_gbk(row.text("title")));
+  row.folder = item_folder(row, output, link);
+  for (const Kind kind : {Kind::main, Kind::description, Kind::mobile, Kind::sku})
+    make_folders(row.place(kind, {}));
+  localize_description(row);
+  localize_mobile_description(row);
+  localize_pictures(row);
+}
+
+// The batch puts a scheme in front of every line. A path with letters that the link box lacks comes as
+// file://.
+Path package_place(View link) {
+  constexpr View scheme = "http://", file = "file://";
+  if (link.starts_with(scheme)) link.remove_prefix(scheme.size());
+  if (!link.starts_with(file)) return to_path(link);
+  return url_decode(gbk_to_utf8(link.substr(file.size())));
+}
+
+// What the package has beside it comes along.
+void copy_pictures(Work& work, const Path& from, const Path& to) {
+  std::error_code error;
+  for (fs::recursive_directory_iterator entry(from, error), end; !error && entry != end && work.going();
+       entry.increment(error))
+    if (entry->is_regular_file())
+      if (const std::optional<Bytes> bytes = read_file(entry->path()))
+        work.write(to / entry->path().lexically_relative(from), *bytes);
+}
+
+// A line that can't be read stays as it is, and counts as failed.
+std::vector<std::size_t> items_of(const CsvFile& package, Outcome& outcome) {
+  std::vector<std::size_t> items;
+  for (std::size_t i = 3; i < package.records.size(); ++i) {
+    const bool is_empty = package.records[i].values.size() == 1 && package.records[i].values[0].text.empty();
+    if (package.is_item(i)) {
+      items.push_back(i);
+    } else if (!is_empty) {
+      ++outcome.failed;
+    }
+  }
+  return items;
+}
+
+void localize_package(Item& item) {
+  Work& work = item.work();
+  work.not_found = "数据包打开失败，链接已保留！";
+  work.begin_step("正在下载，请稍等……");
+  const Path place = package_place(item.link);
+  CsvFile package = read_csv_file(place.is_absolute() ? read_file(place).value_or("") : "");
+  const std::vector<std::size_t> items = items_of(package, work.outcome);
+  work.outcome.page_found = !items.empty() && (package.column("description") || package.column("picture"));
+  if (!work.outcome.page_found) return;
+
+  const BatchRunState& batch = work.run.batch;
+  Path name = place.stem();
+  name += to_path("_CSV文件下图");
+  const Path folder = work.settings.options.save_folder / to_path(batch.batch_subfolder) /
+                      to_path(batch.category_marker_name) / name;
+  const Path output = work.run.folders.claim(folder, item.link);
+  const Path pictures = output / to_path("CSV数据包");
+  copy_pictures(work, place.parent_path() / place.stem(), pictures);
+  for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
+    work.settings = work.run.host.settings();
+    Row row{work, package, package.records[items[i]], static_cast<int>(i) + 1, pictures};
+    localize(row, output, item.link);
+    work.run.host.progress(static_cast<int>(100 * i / items.size()));
+  }
+  work.write(output / to_path("CSV数据包.csv"), package.bytes());
+}
+
+}  // namespace
+
+Outcome localize_csv_package(const ItemRun& run) {
+  static const Site package{.key = "package"};
+  return run_worker(package, run, localize_package);
+}

@@ -1,0 +1,119 @@
+#include <gtest/gtest.h>
+
+#include "sites/common/csv_package.h"
+#include "sites/sites.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+#include "toolkit/links.h"
+
+namespace {
+
+struct PackageWorld : ItemWorld {
+  Path file = folder / to_path("我的 包.csv");
+  Path output = wishes.options.save_folder / to_path("我的 包_CSV文件下图");
+  Path new_file = output / to_path("CSV数据包.csv");
+
+  Outcome localize() { return run(localize_csv_package, "http://" + to_text(file)); }
+};
+
+Text value(const CsvFile& package, std::size_t item, View column) {
+  return utf8_to_gbk(package.records.at(item + 3).values.at(package.column(column).value()).text);
+}
+
+// As other tools write them: UTF-16 with tabs.
+Bytes foreign_package() {
+  Text text =
+      "version 1.00\r\ntitle\tnum\tdescription\tpicture\twireless_desc\r\n"
+      "宝贝名称\t数量\t描述\t新图片\t无线详情\r\n";
+  for (const char* n : {"1", "2"}) {
+    const Text row =
+        R"row("鞋 ""A"""	1	"<a href=""http://x.test/page.htm""><img alt="""" src=""//img.test/d#.jpg""></a>)row"
+        R"row(<img src=""https://img.test/d#.jpg""><img src=""http://img.test/gone.jpg"">"	)row"
+        R"row("N#:1:0:|http://img.test/m#.jpg;:2:0:1:2|http://img.test/s#.jpg;"	)row"
+        R"row("<wapDesc><txt>hi</txt><img>http://img.test/w#.png</img><img size=1x1>/etc/passwd</img></wapDesc>")row";
+    text += replace(row, "#", n) + "\r\n";
+  }
+  Bytes bytes = "\xFF\xFE";
+  for (const char16_t unit : utf8_to_utf16(replace(gbk_to_utf8(text), "hi", "\xF0\x9F\x98\x80")))
+    bytes.append({static_cast<char>(unit & 0xFF), static_cast<char>(unit >> 8)});
+  return bytes;
+}
+
+TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
+  TestShop shop;
+  PackageWorld world;
+  shop.answer("img.test/gone.jpg", {.status = 404});
+  ASSERT_TRUE(write_file(world.file, foreign_package()));
+  const Outcome outcome = world.localize();
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 2);
+  EXPECT_EQ(outcome.new_files, 8);
+
+  const Bytes written = read_file(world.new_file).value_or("");
+  const CsvFile package = read_csv_file(written);
+  EXPECT_EQ(package.encoding, CsvFile::Encoding::utf16);
+  EXPECT_EQ(package.separator, '\t');
+  for (std::size_t i : {0, 1}) {
+    const Text n = std::to_string(i + 1);
+    const Path folder = world.output / to_path(i == 0 ? "鞋 A" : "鞋 A_2");
+    const auto remote = [&](const Text& name) {
+      return world.http->send({.url = "http://img.test/" + name}, {}).body;
+    };
+    const Path detail = folder / to_path("细节图/0001.jpg"), main = folder / to_path("主图/1.jpg"),
+               colour = folder / to_path("属性图/1.jpg"),
+               mobile = folder / to_path("手机详情页/0001_w" + n + ".png");
+    EXPECT_EQ(read_file(detail), remote("d" + n + ".jpg"));
+    EXPECT_EQ(read_file(main), remote("m" + n + ".jpg"));
+    EXPECT_EQ(read_file(colour), remote("s" + n + ".jpg"));
+    EXPECT_EQ(read_file(mobile), remote("w" + n + ".png"));
+
+    const Text shown = file_address(detail), hash = package_picture_name("s" + n + ".jpg");
+    EXPECT_EQ(value(package, i, "description"), "<a href=\"http://x.test/page.htm\"><img alt=\"\" src=\"" +
+                                                    shown + "\"></a><img src=\"" + shown +
+                                                    "\"><img src=\"http://img.test/gone.jpg\">");
+    EXPECT_EQ(value(package, i, "picture"),
+              "N" + n + ":1:0:|" + to_text(main) + ";" + hash + ":2:0:1:2|" + to_text(colour) + ";");
+    EXPECT_EQ(value(package, i, "wireless_desc"), "<wapDesc><txt>?</txt><img>" + to_text(mobile) +
+                                                      "</img><img size=1x1>/etc/passwd</img></wapDesc>");
+    for (const Text& name : {"N" + n, hash})
+      EXPECT_TRUE(std::filesystem::exists(world.output / to_path("CSV数据包/" + name + ".tbi"))) << name;
+    const Text page = read_file(folder / to_path("手机详情页/手机详情" + n + ".html")).value_or("");
+    EXPECT_TRUE(contains(page, "<p>?</p><img src=\"" + file_address(mobile) + "\">")) << gbk_to_utf8(page);
+  }
+
+  const std::size_t requests = shop.requests().size();
+  world.localize();
+  EXPECT_EQ(shop.requests().size(), requests + 4);  // the missing picture, twice for each item
+  EXPECT_EQ(read_file(world.new_file), written);
+}
+
+TEST(LocalizePackage, ReadsTheProgramsOwn) {
+  TestShop shop;
+  PackageWorld world;
+  PackageRow row;
+  row["title"].text = "鞋";
+  row["outer_id"].text = "7";
+  row["description"].text = "<img src=\"http://img.test/1.jpg\">";
+  row["picture"].text = "AB:1:0:|;../../secret:1:1:|;";
+  ASSERT_TRUE(write_file(world.file, package_of(row) + "\r\n\"open,1"));
+  ASSERT_TRUE(write_file(world.folder / to_path("我的 包/AB.tbi"), "picture"));
+  ASSERT_TRUE(write_file(world.folder / "secret.tbi", "secret"));
+  EXPECT_EQ(world.localize().failed, 1);  // the open line
+
+  row["description"].text =
+      "<img src=\"" + file_address(world.output / to_path("鞋/细节图/0001.jpg")) + "\">";
+  EXPECT_EQ(read_file(world.new_file), package_of(row) + "\r\n\"open,1");
+  EXPECT_EQ(read_file(world.output / to_path("鞋/主图/1.jpg")), "picture");
+  EXPECT_FALSE(std::filesystem::exists(world.output / to_path("鞋/主图/2.jpg")));
+}
+
+TEST(LocalizePackage, KeepsTheLinkOfAFileThatIsNoPackage) {
+  TestShop shop;
+  PackageWorld world;
+  EXPECT_FALSE(world.localize().page_found);
+  ASSERT_TRUE(write_file(world.file, "a,b\r\n1,2\r\n"));
+  EXPECT_FALSE(world.localize().page_found);
+  EXPECT_FALSE(std::filesystem::exists(world.output));
+}
+
+}  // namespace
