@@ -31,7 +31,7 @@ constexpr Skin skins[skin_count] = {
     {0xfff6f0f5, 0xfffffdff, 0xff35263a, 0xff75647a, 0xffd5c3d6, 0xfffdfafd, 0xffebdded, 0xff8a3d8f,
      0xffffffff},
     // night
-    {0xff23272e, 0xff1b1e24, 0xffe3e6ea, 0xff9aa4b0, 0xff434b57, 0xff2f353e, 0xff3b434e, 0xff5aa2f0,
+    {0xff23272e, 0xff1b1e24, 0xffe3e6ea, 0xff9aa4b0, 0xff434b57, 0xff3a424d, 0xff48525f, 0xff5aa2f0,
      0xff10151b},
 };
 
@@ -39,7 +39,7 @@ QPalette palette_of(const Skin& skin) {
   QPalette palette;
   const auto set = [&](QPalette::ColorRole role, QRgb colour) { palette.setColor(role, QColor(colour)); };
   set(QPalette::Window, skin.window), set(QPalette::WindowText, skin.text);
-  set(QPalette::Base, skin.field), set(QPalette::Text, skin.text), set(QPalette::AlternateBase, skin.window);
+  set(QPalette::Base, skin.button), set(QPalette::Text, skin.text), set(QPalette::AlternateBase, skin.window);
   set(QPalette::Button, skin.button), set(QPalette::ButtonText, skin.text);
   set(QPalette::ToolTipBase, skin.field), set(QPalette::ToolTipText, skin.text);
   set(QPalette::Highlight, skin.accent), set(QPalette::HighlightedText, skin.on_accent);
