@@ -90,3 +90,13 @@ Text file_address(const Path& file) {
   }
   return address;
 }
+
+Text path_in_text(const Path& path) {
+  const Text text = to_text(path);
+  return to_path(text) == path ? text : file_address(path);
+}
+
+Path path_from_text(View text) {
+  constexpr View scheme = "file://";
+  return text.starts_with(scheme) ? Path(url_decode(gbk_to_utf8(text.substr(scheme.size())))) : to_path(text);
+}

@@ -12,3 +12,6 @@ Text host_of(View address);
 std::size_t address_begin(View text, std::size_t slashes);
 // file:///… for the src of a saved page.
 Text file_address(const Path&);
+// A path inside a text; one with letters that GBK lacks comes as its file address.
+Text path_in_text(const Path&);
+Path path_from_text(View text);

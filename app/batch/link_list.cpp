@@ -6,6 +6,7 @@
 
 #include "sites/routes.h"
 #include "toolkit/encoding.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -107,7 +108,7 @@ std::optional<int> line_of(View list, View link) {
 }
 
 std::optional<Text> list_with_file(View list, const Path& file) {
-  if (file.native().ends_with(".csv")) return Text(list) + missing_links(list, {to_text(file)});
+  if (file.native().ends_with(".csv")) return Text(list) + missing_links(list, {path_in_text(file)});
   if (!file.native().ends_with(".txt")) return std::nullopt;
   const Text dropped = with_line_ends(page_bytes_to_text(read_file(file).value_or("")));
   if (tidy_list(dropped).empty()) return std::nullopt;

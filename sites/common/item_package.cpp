@@ -16,7 +16,7 @@ Text mobile_description(const Item& item) {
   for (const SavedPicture& picture : item.saved())
     if (picture.kind == Kind::mobile && !picture.file.empty())
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
-                 to_text(picture.file) + "</img>";
+                 path_in_text(picture.file) + "</img>";
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 

@@ -37,12 +37,28 @@ struct Change {
   std::size_t picture;
 };
 
+// The ".tbi" files that all items share, and which picture each name stands for.
+struct PackagePictures {
+  Path folder{};
+  std::map<Text, Text> addresses{};
+
+  // The wanted one, or a new one when that stands for another picture.
+  Text name_for(const Text& wanted, const Text& address) {
+    for (int number = 0;; ++number) {
+      const Text hash = package_picture_name(address);
+      const Text name = number == 0 ? wanted : number == 1 ? hash : hash + "_" + std::to_string(number);
+      if (!name.empty() && addresses.emplace(name, http_form(address)).first->second == http_form(address))
+        return name;
+    }
+  }
+};
+
 struct Row {
   Work& work;
   const CsvFile& package;
   CsvRecord& record;
-  int number;               // from 1
-  Path package_pictures{};  // the folder of ".tbi" files
+  PackagePictures& package_pictures;
+  int number;  // from 1
   Text title{};
   Path folder{};
   Bytes missing_column{};
@@ -55,6 +71,14 @@ struct Row {
     return folder / to_path(kind_title(work.settings, kind)) / name;
   }
 };
+
+Bytes path_in_column(const Path& file) {
+  return gbk_to_utf8(path_in_text(file));
+}
+
+Path path_told(View column) {
+  return column.starts_with("file:") ? path_from_text(utf8_to_gbk(column)) : Path(column);
+}
 
 Text four_digits(std::size_t number) {
   const Text digits = std::to_string(number);
@@ -163,7 +187,7 @@ Bytes mobile_page(View column) {
   Bytes html;
   std::size_t done = 0;
   for (const auto& [whole, source] : mobile_pictures(column)) {
-    const Path file = source.in(column);
+    const Path file = path_told(source.in(column));
     html += column.substr(done, whole.begin - done);
     html += "<img src=\"" + (file.is_absolute() ? gbk_to_utf8(file_address(file)) : file.native()) + "\">";
     done = whole.end;
@@ -179,14 +203,14 @@ void localize_mobile_description(Row& row) {
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const View told = source.in(column);
     const Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
-    const Text address = contains(told, "//") ? complete_address("http://", told) : Text{};
+    const Text address = complete_address("http://", told);
     // Of the files on this computer a package may name pictures only.
     if (!names_picture(address.empty() ? to_text(to_path(name).extension()) : address)) continue;
     const Path file = to_path(safe_name(four_digits(pictures.size() + 1) + "_" + name, ""));
-    changes.push_back({source, row.place(Kind::mobile, file).native(), pictures.size()});
+    changes.push_back({source, path_in_column(row.place(Kind::mobile, file)), pictures.size()});
     pictures.push_back(
         {.address = address,
-         .source = Path(told),
+         .source = path_told(told),
          .copies = {{row.place(Kind::mobile, file), Kind::description, row.work.run.batch.items_done}}});
   }
   save_pictures(row, pictures);
@@ -210,17 +234,18 @@ void localize_pictures(Row& row) {
     const bool has_name = !told_name.empty() && safe_name(told_name, "") == told_name;
     if (address.empty() ? !has_name : told_name.size() >= web) continue;
 
-    const Text name = has_name ? Text(told_name) : package_picture_name(address);
+    const Text told = has_name ? Text(told_name) : Text{};
+    const Text name = address.empty() ? told : row.package_pictures.name_for(told, address);
     const bool is_main = entry.substr(told_name.size()).starts_with(":1:");
     const Kind kind = is_main ? Kind::main : Kind::sku;
     const int number = ++numbers[kind];
     const Path file = row.place(kind, std::to_string(number) + picture_extension_from_url(address));
-    const Path in_package = row.package_pictures / (name + ".tbi");
+    const Path in_package = row.package_pictures.folder / (name + ".tbi");
     Wanted picture{.address = address, .source = in_package, .copies = {{file, kind, number}}};
     if (!address.empty()) {
       picture.copies.insert(picture.copies.begin(), {in_package, Kind::main, number});
       changes.push_back({{begin, begin + told_name.size()}, name, pictures.size()});
-      changes.push_back({{begin + web, end}, file.native(), pictures.size()});
+      changes.push_back({{begin + web, end}, path_in_column(file), pictures.size()});
     }
     pictures.push_back(std::move(picture));
   }
@@ -258,15 +283,6 @@ void localize(Row& row, const Path& output, const Text& link) {
   localize_pictures(row);
 }
 
-// The batch puts a scheme in front of every line. A path with letters that the link box lacks comes as
-// file://.
-Path package_place(View link) {
-  constexpr View scheme = "http://", file = "file://";
-  if (link.starts_with(scheme)) link.remove_prefix(scheme.size());
-  if (!link.starts_with(file)) return to_path(link);
-  return url_decode(gbk_to_utf8(link.substr(file.size())));
-}
-
 // What the package has beside it comes along.
 void copy_pictures(Work& work, const Path& from, const Path& to) {
   std::error_code error;
@@ -295,7 +311,7 @@ void localize_package(Item& item) {
   Work& work = item.work();
   work.not_found = "数据包打开失败，链接已保留！";
   work.begin_step("正在下载，请稍等……");
-  const Path place = package_place(item.link);
+  const Path place = path_from_text(replace(item.link, "http://", ""));
   CsvFile package = read_csv_file(place.is_absolute() ? read_file(place).value_or("") : "");
   const std::vector<std::size_t> items = items_of(package, work.outcome);
   work.outcome.page_found = !items.empty() && (package.column("description") || package.column("picture"));
@@ -307,11 +323,11 @@ void localize_package(Item& item) {
   const Path folder = work.settings.options.save_folder / to_path(batch.batch_subfolder) /
                       to_path(batch.category_marker_name) / name;
   const Path output = work.run.folders.claim(folder, item.link);
-  const Path pictures = output / to_path("CSV数据包");
-  copy_pictures(work, place.parent_path() / place.stem(), pictures);
+  PackagePictures pictures{output / to_path("CSV数据包")};
+  copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
     work.settings = work.run.host.settings();
-    Row row{work, package, package.records[items[i]], static_cast<int>(i) + 1, pictures};
+    Row row{work, package, package.records[items[i]], pictures, static_cast<int>(i) + 1};
     localize(row, output, item.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));
   }

@@ -70,6 +70,7 @@ TEST(LinkList, DroppedFiles) {
   EXPECT_EQ(joined(lines(list_with_file("old", folder / "a.txt").value())),
             "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------|http://a.cn/1|");
   EXPECT_EQ(list_with_file("", folder / "goods.csv"), to_text(folder / "goods.csv") + "\r\n");
+  EXPECT_EQ(list_with_file("", "/bj\xC3\xB6rn/a b.csv"), "file:///bj%C3%B6rn/a b.csv\r\n");
   for (const char* ignored : {"empty.txt", "missing.txt", "a.TXT", "a.png"})
     EXPECT_EQ(list_with_file("old", folder / ignored), std::nullopt) << ignored;
 }

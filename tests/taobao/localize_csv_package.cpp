@@ -29,7 +29,7 @@ Bytes foreign_package() {
     const Text row =
         R"row("鞋 ""A"""	1	"<a href=""http://x.test/page.htm""><img alt="""" src=""//img.test/d#.jpg""></a>)row"
         R"row(<img src=""https://img.test/d#.jpg""><img src=""http://img.test/gone.jpg"">"	)row"
-        R"row("N#:1:0:|http://img.test/m#.jpg;:2:0:1:2|http://img.test/s#.jpg;"	)row"
+        R"row("N:1:0:|http://img.test/m#.jpg;:2:0:1:2|http://img.test/s#.jpg;"	)row"
         R"row("<wapDesc><txt>hi</txt><img>http://img.test/w#.png</img><img size=1x1>/etc/passwd</img></wapDesc>")row";
     text += replace(row, "#", n) + "\r\n";
   }
@@ -68,15 +68,17 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
     EXPECT_EQ(read_file(mobile), remote("w" + n + ".png"));
 
     const Text shown = file_address(detail), hash = package_picture_name("s" + n + ".jpg");
+    const Text name = i == 0 ? "N" : package_picture_name("m2.jpg");  // the first item has it already
     EXPECT_EQ(value(package, i, "description"), "<a href=\"http://x.test/page.htm\"><img alt=\"\" src=\"" +
                                                     shown + "\"></a><img src=\"" + shown +
                                                     "\"><img src=\"http://img.test/gone.jpg\">");
     EXPECT_EQ(value(package, i, "picture"),
-              "N" + n + ":1:0:|" + to_text(main) + ";" + hash + ":2:0:1:2|" + to_text(colour) + ";");
+              name + ":1:0:|" + to_text(main) + ";" + hash + ":2:0:1:2|" + to_text(colour) + ";");
     EXPECT_EQ(value(package, i, "wireless_desc"), "<wapDesc><txt>?</txt><img>" + to_text(mobile) +
                                                       "</img><img size=1x1>/etc/passwd</img></wapDesc>");
-    for (const Text& name : {"N" + n, hash})
-      EXPECT_TRUE(std::filesystem::exists(world.output / to_path("CSV数据包/" + name + ".tbi"))) << name;
+    const Path shared = world.output / to_path("CSV数据包");
+    EXPECT_EQ(read_file(shared / (name + ".tbi")), remote("m" + n + ".jpg"));
+    EXPECT_EQ(read_file(shared / (hash + ".tbi")), remote("s" + n + ".jpg"));
     const Text page = read_file(folder / to_path("手机详情页/手机详情" + n + ".html")).value_or("");
     EXPECT_TRUE(contains(page, "<p>?</p><img src=\"" + file_address(mobile) + "\">")) << gbk_to_utf8(page);
   }
@@ -90,15 +92,19 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
 TEST(LocalizePackage, ReadsTheProgramsOwn) {
   TestShop shop;
   PackageWorld world;
+  world.file = world.folder / "bj\xC3\xB6rn 100%" / world.file.filename();
+  const Path beside = world.file.parent_path();
   PackageRow row;
   row["title"].text = "鞋";
   row["outer_id"].text = "7";
   row["description"].text = "<img src=\"http://img.test/1.jpg\">";
   row["picture"].text = "AB:1:0:|;../../secret:1:1:|;";
   ASSERT_TRUE(write_file(world.file, package_of(row) + "\r\n\"open,1"));
-  ASSERT_TRUE(write_file(world.folder / to_path("我的 包/AB.tbi"), "picture"));
-  ASSERT_TRUE(write_file(world.folder / "secret.tbi", "secret"));
-  EXPECT_EQ(world.localize().failed, 1);  // the open line
+  ASSERT_TRUE(write_file(beside / to_path("我的 包/AB.tbi"), "picture"));
+  ASSERT_TRUE(write_file(beside / "secret.tbi", "secret"));
+  // As the link box tells a path with letters that it lacks.
+  EXPECT_EQ(world.run(localize_csv_package, "http://" + file_address(world.file)).failed,
+            1);  // the open line
 
   row["description"].text =
       "<img src=\"" + file_address(world.output / to_path("鞋/细节图/0001.jpg")) + "\">";
