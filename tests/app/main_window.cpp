@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -17,25 +18,11 @@
 
 #include "app/link_box.h"
 #include "platform/gui/text.h"
+#include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
 
 namespace {
-struct NoPages : Pages {
-  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
-  void forget() override {}
-};
-
-struct QuietDesktop : Desktop {
-  void play_sound(const Path&) override {}
-  void set_clipboard(View) override {}
-  Text clipboard() const override { return copied; }
-  bool open_folder(const Path&) override { return true; }
-  bool open_page(View) override { return true; }
-  bool power_off() override { return true; }
-  Text copied;
-};
-
 void wait_until(const std::function<bool()>& done) {
   for (QDeadlineTimer limit(20000); !done() && !limit.hasExpired();) QApplication::processEvents({}, 20);
   EXPECT_TRUE(done());
@@ -65,7 +52,7 @@ struct Started {
 
   std::unique_ptr<Http> http = make_http();
   NoPages pages;
-  QuietDesktop desktop;
+  DesktopRecorder desktop;
   Preferences preferences;
   MainWindow window;
 };
@@ -149,13 +136,19 @@ TEST_F(MainWindowTest, WhatTheProgramDoesToTheListCanBeTakenBack) {
   Started program(folder);
   LinkBox& box = program.box();
   box.setPlainText(list);
+  const auto leave = [&](Qt::FocusReason reason) {
+    QFocusEvent event(QEvent::FocusOut, reason);
+    QApplication::sendEvent(&box, &event);
+  };
+  leave(Qt::ActiveWindowFocusReason);  // to copy the next link in the browser
+  EXPECT_EQ(box.toPlainText(), list);
   const struct {
     const char* what;
     std::function<void()> change;
     const char16_t* after;
   } cases[] = {
       {"emptied", [&] { program.button(u"按钮12").click(); }, u""},
-      {"tidied", [&] { emit box.left(); }, u"http://a.com/1\nhttp://a.com/2"},
+      {"tidied", [&] { leave(Qt::TabFocusReason); }, u"http://a.com/1\nhttp://a.com/2"},
       {"finished", [&] { box.remove_link("https://a.com/2"); }, u"http://a.com/1\nhttp://a.com/1"},
       {"copied",
        [&] {
@@ -208,6 +201,17 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
     EXPECT_EQ(program.window.isHidden(), then == Then::quits) << remembered << batch_runs;
     EXPECT_TRUE(program.window.finish());
   }
+}
+
+TEST_F(MainWindowTest, EveryControlTellsItsNameToScreenReaders) {
+  Started program(folder);
+  for (QWidget* control : program.window.findChildren<QWidget*>()) {
+    const bool inner = control->objectName().startsWith(u"qt_");
+    if (inner || !(control->focusPolicy() & Qt::TabFocus) || !control->isVisible()) continue;
+    EXPECT_FALSE(QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name).isEmpty())
+        << control->objectName().toStdString();
+  }
+  EXPECT_EQ(program.window.findChildren<QPlainTextEdit*>().size(), 1);  // the link list is easy to find
 }
 
 TEST_F(MainWindowTest, ABatchRunsFromTheButton) {

@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "app/batch/link_list.h"
+#include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
 
@@ -66,22 +67,6 @@ struct Window : BatchWindow {
   std::function<void(const Text&)> on_status;
   AfterBatch after;
   int quits = 0;
-};
-
-struct NoPages : Pages {
-  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
-  void forget() override { ++forgotten; }
-  int forgotten = 0;
-};
-
-struct DesktopRecorder : Desktop {
-  void play_sound(const Path&) override { ++sounds; }
-  void set_clipboard(View) override {}
-  Text clipboard() const override { return {}; }
-  bool open_folder(const Path&) override { return true; }
-  bool open_page(View) override { return true; }
-  bool power_off() override { return ++power_offs > 0; }
-  int sounds = 0, power_offs = 0;
 };
 
 // Every address holds a file, but for those that a test makes special.

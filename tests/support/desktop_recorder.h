@@ -1,0 +1,22 @@
+#pragma once
+// A desktop and a browser that do nothing but remember what they were asked.
+#include "platform/browser/pages.h"
+#include "platform/desktop.h"
+
+struct DesktopRecorder : Desktop {
+  void play_sound(const Path&) override { ++sounds; }
+  void set_clipboard(View text) override { copied = text; }
+  Text clipboard() const override { return copied; }
+  bool open_folder(const Path&) override { return true; }
+  bool open_page(View address) override { return pages.emplace_back(address), true; }
+  bool power_off() override { return ++power_offs > 0; }
+  int sounds = 0, power_offs = 0;
+  Text copied;
+  std::vector<Text> pages;
+};
+
+struct NoPages : Pages {
+  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
+  void forget() override { ++forgotten; }
+  int forgotten = 0;
+};
