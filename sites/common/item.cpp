@@ -33,7 +33,7 @@ Text Item::get(const Request& request, View marker, int tries, std::chrono::mill
     if (i > 0) work_.wait(pause);
     answer = send(request);
     page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    if (answer.ok() && contains(page, marker)) return page;
+    if (answer.ok() ? contains(page, marker) : !answer.try_later()) return page;
   }
   work_.outcome.try_again |= answer.try_later();
   return page;
