@@ -2,9 +2,16 @@
 // Every shop that is built. The dispatch table in routes.cpp says which links it takes.
 #include "sites/common/site.h"
 
+extern const Site download_9ji_item;
+extern const Site download_baidu_mall_item;
 extern const Site download_daling_item;
+extern const Site download_haier_mall_item;
+extern const Site download_pinzhi365_item;
+extern const Site download_suning_item;
+extern const Site download_tianhong_item;
 extern const Site download_vvic_item;
 extern const Site download_xiaomi_youpin_item;
+extern const Site download_yhd_item;
 
 Outcome download_direct_file_link(const ItemRun&);
 Outcome localize_csv_package(const ItemRun&);

@@ -1,3 +1,5 @@
 #pragma once
 // Pages that only a browser gets, and how to tell that they are there.
 #include "platform/browser/pages.h"
+
+extern const PageProfile yhd_item_page;

@@ -1,0 +1,39 @@
+// 9ji: the colours stand in the page's item data; the description comes from an interface.
+#include "sites/sites.h"
+
+const Site download_9ji_item{
+    .key = "9ji",
+    .prepare = [](Item& item) { item.id = text_between_markers(item.link, "product/", "."); },
+    .page = {.marker = "九机"},
+    .read_page =
+        [](Item& item) {
+          const Text words = text_between_markers(item.page, "keywords\" content=\"", "\"");
+          if (contains(words, "，")) item.title = before(words, "，");
+          if (item.title.empty()) item.title = text_between_markers(item.page, "true\">【", "】");
+        },
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          std::vector<RemotePicture> list;
+          for (const Text& thumb : entries(item.page, "<div class=\"thumb-item\"", ""))
+            list.push_back(
+                {"https://" + replace(text_between_markers(thumb, "://", "\""), "160x160", "0x0")});
+          return list;
+        },
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(text_between_markers(item.page, "颜色\",\"list\":[{", "]"),
+                          {.each = "imagePath\":\"",
+                           .rewrites = {{"70x70", "0x0"}},
+                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::beside}});
+        },
+    .sku = {.limit_width = true, .always_jpg = true},
+    .description =
+        [](Item& item) {
+          if (number(item.id) <= 0) return Text{};
+          const Text address = "https://" + item.host("interface") +
+                               "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
+          return json_value(item.get(address), "introduction");
+        },
+    .html = {.scheme = {}, .accept = Accept::picture},
+};

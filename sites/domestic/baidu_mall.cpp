@@ -1,0 +1,37 @@
+// Baidu Mall: one page holds everything. Its picture server takes the wanted size behind an "@".
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+std::vector<RemotePicture> large_pictures(View block, const PictureCuts::Name& name = {}) {
+  return pictures(block,
+                  {.each = "src=\"", .rewrites = {{"http://", "https://"}}, .cut_at = {"@"}, .name = name});
+}
+
+}  // namespace
+
+const Site download_baidu_mall_item{
+    .key = "baidu_mall",
+    .page = {.marker = "百度MALL"},
+    .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-百度MALL", ""); },
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          return large_pictures(piece(item.page, "gallery-thumbs\">", "<div class=\"gallery-top"));
+        },
+    .sku_pictures =
+        [](Item& item) {
+          return large_pictures(replace(piece(item.page, "<span>颜色</span></dt>", "</dd>"), "\\", ""),
+                                {.begin = "alt=\""});
+        },
+    .sku = {.limit_width = true, .always_jpg = true},
+    .description =
+        [](Item& item) {
+          const Text html = piece(item.page, "<div class=\"detail_content\">", "</div>");
+          // The same address once more.
+          return remove_attribute(rewritten(html, {{"'", "\""}, {"_src=", "src="}, {"http://", "https://"}}),
+                                  "data-original");
+        },
+    .html = {.scheme = {}, .refs = Refs::src, .accept = Accept::picture, .accept_also = "gss"},
+};

@@ -1,0 +1,35 @@
+// Pinzhi365: the description is a page of its own on the picture server.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+Text description(Item& item) {
+  Text id = piece(item.page, "productId\" value=\"", "\"");
+  if (id.empty()) id = piece(item.link, "/product/", ".htm");
+  if (id.empty()) return {};
+  const Text server = "//" + item.host("pictures") + "/upload";
+  const Text folder = id.substr(id.size() - std::min<std::size_t>(2, id.size()));
+  const Text html = item.get(server + "/content/" + folder + "/" + id + ".htm");
+  return remove_attribute(replace(html, "src=\"/upload", "src=\"" + server), "data-original");
+}
+
+}  // namespace
+
+const Site download_pinzhi365_item{
+    .key = "pinzhi365",
+    .page = {.marker = "-品质365商城</title>"},
+    .read_page =
+        [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-品质365商城", ""); },
+    .folder = Folder::title,
+    .main_pictures = [](Item& item) { return pictures(item.page, {.each = "large-img=\""}); },
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(replace(piece(item.page, "choose-color attrGroup", "</li>"), "\\", ""),
+                          {.rewrites = {{"_pic50_", "_orig_"}},
+                           .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
+        },
+    .sku = {.limit_width = true, .always_jpg = true},
+    .description = description,
+    .html = {.accept = Accept::picture},
+};

@@ -1,0 +1,133 @@
+// Suning: the link tells shop and item. The description stands in the page in one of three forms, or an
+// interface gives it; another one gives the reviews.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr View details_begin = "class=\"pro-detail-pics\">", details_end = "<i class=\"d-icon";
+
+// …/SHOP/ITEM.html or …/SHOP_ITEM.html
+void read_link(Item& item) {
+  const std::vector<Text> parts = split(before(item.link, "?"), "/");
+  const std::vector<Text> ids = split(before(parts.back(), ".html"), "_");
+  if (ids.empty()) return;
+  item.id = ids.back();
+  Text& code = item.value("shop code");
+  if (ids.size() > 1) code = ids[ids.size() - 2];
+  if (ids.size() == 1 && parts.size() == 5) code = parts[3];
+  if (code == "-1") code.clear();
+}
+
+Text shop_in(const Item& item) {
+  return text_between_markers(item.link, ".com/", "/");
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  const Text thumbs = piece(item.page, "imgzoom-thumb-main\"", "</ul>");
+  if (contains(thumbs, "src-large=\"")) return pictures(thumbs, {.each = "src-large=\""});
+  return pictures(piece(item.page, "bigImg\"", "</a>"), {.each = "src=\""});
+}
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  const Text block = piece(item.page, "<ul class=\"tip-infor\">", "</ul>");
+  auto colours = pictures(
+      block, {.each = contains(block, "imgPartNumber=\"") ? "imgPartNumber=\"" : "sku=\"",
+              .prefix = "https://" + item.host("pictures") + "/uimg/b2c/newcatentries/" + shop_in(item) + "-",
+              .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
+  for (RemotePicture& colour : colours) colour.url += "_1.jpg";
+  return colours;
+}
+
+std::vector<Video> description_videos(Item& item) {
+  const Text video =
+      find_text_from_end(text_between_markers(item.page, details_begin, details_end), ".mp4", "http");
+  return {{video.empty() ? "" : "http" + video + ".mp4", item.id + "_B"}};
+}
+
+Text description_from_interface(Item& item) {
+  const Text address =
+      "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_000000000" + item.id + "_";
+  for (const Text& shop : {item.value("shop code"), Text{}}) {
+    const Text answer = item.get({.url = address + shop + ".html"}, "this.height", 20, 100ms);
+    if (const Text html = json_value(answer, "detailUrl"); !html.empty()) return html;
+  }
+  item.status("下载失败，请重试！");
+  return {};
+}
+
+Text description(Item& item) {
+  const Text page = json_unescape(item.page);  // it may lie in a string of a script
+  for (const Text tag : {"<img onload=", "<div moduleId="}) {
+    if (!contains(page, tag)) continue;
+    Text html;
+    for (const Text& block : entries(page, tag, "</div>"))
+      html += tag + block + (tag.starts_with("<div") ? "</div>" : "");
+    const bool blank = !contains(html, "<img") && strip_html_to_text(html).empty();
+    return blank ? picture_lines(pictures(page, {.each = "src2=\""})) : html;
+  }
+  if (!contains(page, details_begin)) return description_from_interface(item);
+  const Text details = text_between_markers(page, details_begin, details_end);
+  const bool film_first = contains(details, ".mp4") && contains(page, "</script> <p>");
+  return film_first ? text_between_markers(page, "</script> <p>", "</p> </div>") : details;
+}
+
+std::optional<std::vector<Review>> review_page(Item& item, int number) {
+  Text part = text_between_markers(item.page, "\"PartNumber\":\"", "\"");
+  if (part.empty()) part = text_between_markers(item.page, "\"ninePartNumber\":\"", "\"");
+  if (part.empty()) part = shop_in(item);
+  part.insert(0, 18, '0');
+  const bool all = item.settings().store.comments.所有评论;
+  const Answer answer =
+      item.send({.url = "https://" + item.host("reviews") + "/ajax/cluster_review_lists/general-" +
+                        json_value(item.page, "clusterId") + "-" + part.substr(part.size() - 18) +
+                        "-0000000000-total-" + std::to_string(number) + (all ? "-default" : "-show") +
+                        "-10-----reviewList.htm?callback=reviewList"});
+  if (answer.try_later()) return std::nullopt;
+
+  const Text list =
+      rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
+  std::vector<Review> reviews;
+  for (const Text& text : entries(list, "bestTag\"", "")) {
+    Review review{.time = json_value(text, "publishTime"),
+                  .content = json_value(text, "content"),
+                  .sku = json_value(text, "charaterDesc1"),
+                  .buyer = json_value(text, "nickName")};
+    for (const auto& [url, name, record_url] :
+         pictures(text, {.each = "\"url\":\"", .rewrites = {{"_100x100", "", true}}}))
+      review.pictures.push_back(url + ".jpg");
+    reviews.push_back(std::move(review));
+  }
+  return reviews;
+}
+
+}  // namespace
+
+const Site download_suning_item{
+    .key = "suning",
+    .prepare = read_link,
+    .page = {.marker = "imgzoom-thumb-main\""},
+    .read_page = [](Item& item) { item.title = json_value(item.page, "itemDisplayName"); },
+    .folder = Folder::own,
+    .folder_name =
+        [](Item& item) { return item.title.empty() ? "苏宁易购_" + item.id + "_Kolvane" : item.title; },
+    .shortcut_name = [](Item& item) { return "苏宁易购ID：" + item.id; },
+    .main_videos =
+        [](Item& item) {
+          return std::vector{Video{json_value(item.page, "videoUrl"), item.id + "_A"}};
+        },
+    .main_pictures = main_pictures,
+    .main = {.keep_repeats = true},
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .description_videos = description_videos,
+    .description =
+        [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },
+    .html = {.rewrites = {{"src2=", "src=", true}, {"\",\"hasphonedetail\":\"0"}, {"&nbsp;</div>", "</div>"}},
+             .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
+             .refs = Refs::src,
+             .accept = Accept::any},
+    .reviews = {.page = review_page},
+};

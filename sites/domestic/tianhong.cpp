@@ -1,0 +1,60 @@
+// Tianhong: one interface gives the colour pictures and the description.
+#include "sites/sites.h"
+
+namespace {
+
+Text id_behind(View page, std::initializer_list<View> marks) {
+  for (const View mark : marks)
+    if (const Text id = piece(page, mark, "\""); !id.empty()) return id;
+  return "0";
+}
+
+void read_page(Item& item) {
+  item.title = piece(item.page, "<title>", "</title");
+  const Text sku = contains(item.link, "skuId=") ? entries(item.link, "skuId=", "&").back()
+                                                 : before(split(before(item.link, "?"), "-").back(), ".");
+  item.value("answer") =
+      item.get({.url = "//" + item.host("interface") + "/catalog/product_detail_ajax!refreshPic.html",
+                .method = "POST",
+                .body = "skuId=" + sku + "&pid=" + id_behind(item.page, {"pid = \"", "pid\" value=\""}) +
+                        "&savePrice=0&attrValIds=" + id_behind(item.page, {"ajax_id=\""})});
+}
+
+// Numbers in the place of colours are sizes.
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  auto colours = pictures(item.value("answer"),
+                          {.each = "detailImage\":\"",
+                           .prefix = "//" + item.host("pictures") + "/upload",
+                           .rewrites = {{"_390x390", "", true}},
+                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::before}});
+  std::erase_if(colours,
+                [](const RemotePicture& colour) { return colour.name.empty() || number(colour.name) >= 1; });
+  return colours;
+}
+
+Text description(Item& item) {
+  Text source = json_unescape(item.value("answer"));
+  // Instead of an answer a page of the shop may come. The item's page then holds a second document.
+  if (source.empty() || contains(source, "Powered By Tianhong</title>") ||
+      contains(source, ">[登录]</a></li>"))
+    source = piece(replace(item.page, "<title></title>", "<head></head>"), "<head></head>", "</html>");
+  return replace(piece(source, "<body>", "</body>"), "alt=\"\"", "alt=\"Kolvane\"", Case::any);
+}
+
+}  // namespace
+
+const Site download_tianhong_item{
+    .key = "tianhong",
+    .page = {.marker = "</title"},
+    .read_page = read_page,
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "<div style=\"position:absolute", "<div class=\"fr"),
+                          {.each = "src=\"", .rewrites = {{"_400x400", "", true}, {"_80x80", "", true}}});
+        },
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .description = description,
+    .html = {.accept = Accept::picture},
+};

@@ -1,0 +1,72 @@
+// Yihaodian: where it wants a visitor to click first, the browser gets the page. The description comes from
+// an interface, the pictures behind it from a style sheet in the same answer.
+#include "sites/sites.h"
+
+namespace {
+
+void read_link(Item& item) {
+  const Text place = before(item.link, "?");
+  item.id = before(place.substr(place.rfind('/') + 1), ".");
+}
+
+// Some pictures come without the name of their server.
+Text with_server(View block, const Text& server) {
+  return replace(block, "\"jfs/", "\"//" + server + "/popWaterMark/jfs/", Case::any);
+}
+
+Text colour_block(View page) {
+  if (contains(page, "<dt>颜色</dt>")) return piece(page, "<dt>颜色</dt>", "</dd>");
+  const Text block = piece(replace(page, "\r\n", "\n"), "choose-attr-", "</div>\n</div>");
+  return before(rewritten(block, {{"\t"}, {"\n"}}), "</div></div></div>");
+}
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  const Text without_links = replace(colour_block(item.page), "//" + item.host("item"), "", Case::any);
+  auto colours = pictures(with_server(without_links, item.host("colour_pictures")),
+                          {.rewrites = {{"_40x40"}}, .name = {.begin = "<i>", .end = "</i>"}});
+  for (int place = 1; RemotePicture & colour : colours) colour.name.insert(0, std::to_string(place++));
+  return colours;
+}
+
+Text description(Item& item) {
+  const auto id = [&](View begin, View end) {
+    return replace(text_between_markers(item.page, begin, end), "\"", "");
+  };
+  const Text answer = item.get(
+      "//" + item.host("item") + "/squ/item/ajaxGetDesc.do?params.channelId=0&params.skuId=" +
+      id("skuId: '", "'") + "&params.cat=" + id("categoryIds: [", "]") +
+      "&params.popType=0&params.venderId=" + id("venderId: '", "'") + "&callback=detailProdDescCallback");
+  if (!contains(answer, "\"tabDetail\"")) return {};
+  const auto backgrounds = pictures(before(answer, "\"tabDetail\""),
+                                    {.each = "url(", .end = ")", .rewrites = {{"\\"}, {"\""}, {"'"}}});
+  return replace(picture_lines(backgrounds), ">", "><br>") + json_value(answer, "tabDetail");
+}
+
+}  // namespace
+
+const Site download_yhd_item{
+    .key = "yhd",
+    .prepare = read_link,
+    .page = {.marker = "hideBox",
+             .tries = 10,
+             .first_pause = {},
+             .pause = std::chrono::milliseconds{10},
+             .browser = &yhd_item_page},
+    .folder = Folder::own,
+    .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
+    .shortcut_name = [](Item& item) { return "yhd_" + item.id; },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(with_server(piece(item.page, "hideBox", "</div>"), item.host("main_pictures")),
+                          {.rewrites = {{"_60x60"}, {"_58*82"}, {"_50x50"}}});
+        },
+    .main = {.always_jpg = true, .keep_repeats = true},
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .description = description,
+    .html = {.rewrites = {{"data-original=", "src=", true}, {"original=", "src=", true}},
+             .refs = Refs::src,
+             .accept = Accept::any,
+             .size_filter_alone = true,
+             .rework_maps = true},
+};

@@ -1,0 +1,71 @@
+// Shops that tell the same thing in several places.
+#include <gtest/gtest.h>
+
+#include "sites/sites.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+std::string folder_of(const ItemWorld& world, const std::string& name) {
+  for (const std::string& file : world.files())
+    if (file.ends_with("/" + name)) return file.substr(0, file.size() - name.size());
+  return "no " + name;
+}
+
+TEST(Sources, OfTheDescriptionAreTriedInTurn) {
+  const View suning = "https://product.suning.com/1_2.html", tianhong = "https://www.tianhong.cn/item-3.html";
+  struct {
+    const Site& site;
+    View link, page, description;  // as the page with remote pictures shows it
+    std::string file = "001.jpg";  // beside that page
+  } const cases[] = {
+      {download_suning_item, suning,
+       R"(<script>x = {"html":"<img onload=\"a>b\" src2=\"\/\/s.com\/a.jpg\"><\/div>","hasphonedetail":"0"}</script>)",
+       R"(<img src="http://s.com/a.jpg">)"},
+      {download_suning_item, suning,
+       R"(<div moduleId=1><img src2="//s.com/a.jpg"></div><div moduleId=2>&nbsp;</div>)",
+       R"(<div moduleId=1><img src="http://s.com/a.jpg"></div><div moduleId=2></div>)"},
+      {download_suning_item, suning, R"(<div moduleId=1>&nbsp;</div><img src2="//s.com/a.jpg">)",
+       R"(<img src="http://s.com/a.jpg">)"},
+      {download_suning_item, suning,
+       R"(<div class="pro-detail-pics"><video src="https://s.com/a.mp4"></video><i class="d-icon"></i></div>)"
+       R"(<script></script> <p><img src="//s.com/a.jpg"></p> </div>)",
+       R"(<img src="http://s.com/a.jpg">)", "2_B.mp4"},
+      {download_tianhong_item, tianhong,
+       R"(<title>毛巾</title><html><title></title><body><img src="//t.cn/a.jpg"></body></html>)",
+       R"(<img src="http://t.cn/a.jpg">)"},
+  };
+  for (const auto& told : cases) {
+    TestShop shop("none");
+    shop.page(told.link, "<ul class=\"imgzoom-thumb-main\"></ul>" + Text(told.page));
+    shop.page("www.tianhong.cn/catalog/product_detail_ajax!refreshPic.html",
+              "<title>Powered By Tianhong</title><body><img src=\"//t.cn/b.jpg\"></body>");
+    ItemWorld world;
+    EXPECT_TRUE(world.run(told.site, told.link).finished());
+    const std::string page = gbk_to_utf8("远程详情页.html"), folder = folder_of(world, page);
+    EXPECT_EQ(read_file(world.wishes.options.save_folder / folder / page), told.description);
+    EXPECT_EQ(folder_of(world, told.file), folder);
+  }
+}
+
+// Somebody who clicks where the shop wants it.
+struct Visitor : ItemWorld {
+  BrowserPage get(const PageRequest& request, std::stop_token) override {
+    const Text page = "<div class=\"hideBox\"><img src=\"//img.yhd.com/1.jpg\"></div>";
+    EXPECT_TRUE(request.profile.visible && request.profile.ready(page));
+    return {.end = BrowserPage::End::ready, .source = page, .address = request.address};
+  }
+};
+
+TEST(Sources, APageThatWantsAClickComesFromTheBrowser) {
+  const View link = "https://item.yhd.com/5.html";
+  TestShop shop("none");
+  shop.page(link, "点击进入");
+  Visitor world;
+  EXPECT_TRUE(world.run(download_yhd_item, link).finished());
+  EXPECT_EQ(shop.requests_for(link), 10);
+  EXPECT_EQ(folder_of(world, "1.jpg"), gbk_to_utf8("一号店_5_Kolvane/主图/"));
+}
+
+}  // namespace
