@@ -6,7 +6,7 @@ namespace {
 
 Text description(Item& item) {
   Text id = piece(item.page, "productId\" value=\"", "\"");
-  if (id.empty()) id = piece(item.link, "/product/", ".htm");
+  if (id.empty()) id = text_between_markers(item.link, "/product/", ".htm");
   if (id.empty()) return {};
   const Text server = "//" + item.host("pictures") + "/upload";
   const Text folder = id.substr(id.size() - std::min<std::size_t>(2, id.size()));
