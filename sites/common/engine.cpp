@@ -132,7 +132,8 @@ Text last_word(const Work& work) {
   if (work.folder_refused) return "文件夹无法创建，请更换保存位置！";
   if (work.run.stop.stop_requested()) return {};
   if (!outcome.page_found) return Text(work.not_found);
-  return outcome.failed > 0 ? "有" + std::to_string(outcome.failed) + "个文件下载失败！" : Text{};
+  if (outcome.failed > 0) return "有" + std::to_string(outcome.failed) + "个文件下载失败！";
+  return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
 }
 
 }  // namespace

@@ -49,6 +49,15 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   }
 }
 
+TEST(Sources, AnInterfaceThatIsDownKeepsTheLink) {
+  TestShop shop("9ji");
+  shop.answer("www.9ji.com/web/api/sc/products/detailIntroduction/v2", {.status = 503, .body = "busy"});
+  ItemWorld world;
+  EXPECT_FALSE(world.run(download_9ji_item, "https://www.9ji.com/product/42.html").finished());
+  EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
+  EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
+}
+
 // Somebody who clicks where the shop wants it.
 struct Visitor : ItemWorld {
   BrowserPage get(const PageRequest& request, std::stop_token) override {
