@@ -69,12 +69,14 @@ Text rework_description_maps(View html) {
 }
 
 Text remove_scripts(View html) {
-  const auto next_script = [](View text, std::size_t from) { return find(text, "<script", from, Case::any); };
-  return without(html, next_script, "</script>");
+  return remove_parts(html, "<script", "</script>");
 }
 
 Text remove_attribute(View html, View name) {
-  const Text begin = " " + Text(name) + "=\"";
+  return remove_parts(html, " " + Text(name) + "=\"", "\"");
+}
+
+Text remove_parts(View html, View begin, View end) {
   const auto next = [&](View text, std::size_t from) { return find(text, begin, from, Case::any); };
-  return without(html, next, "\"", begin.size());
+  return without(html, next, end, begin.size());
 }

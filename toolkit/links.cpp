@@ -46,6 +46,13 @@ Text host_of(View address) {
   return Text(address.substr(0, address.find_first_of("/?#")));
 }
 
+Text id_in_link(View link, View mark, View other_mark) {
+  const std::size_t at = find(link, mark);
+  if (at == npos) return other_mark.empty() ? Text{} : id_in_link(link, other_mark);
+  const View rest = link.substr(at + mark.size());
+  return Text(rest.substr(0, rest.find_first_of("/?#&.")));
+}
+
 std::size_t address_begin(View text, std::size_t slashes) {
   for (const View scheme : {"https:", "http:"}) {
     if (slashes < scheme.size()) continue;

@@ -47,7 +47,7 @@ Text without_placeholders(View html, const std::vector<Text>& placeholders) {
         std::ranges::any_of(placeholders, [&](const Text& p) { return address.ends_with(p); });
     const bool whole_word = src > 0 && View(" \t\r\n").find(html[src - 1]) != npos;
     if (!is_placeholder || !whole_word) continue;
-    result += html.substr(done, src - done);
+    result += html.substr(done, src - 1 - done);
     done = at += end + 1;
   }
   return result += html.substr(done);
@@ -127,7 +127,10 @@ std::vector<Span> http_addresses(View html) {
 
 bool is_picture(View address, const DescriptionRules& rules) {
   const auto holds = [&](View mark) { return contains(address, mark); };
-  if (rules.accept == Accept::any) return !holds(".htm");
+  if (rules.accept == Accept::any) {
+    const Text path = before(address, "?");
+    return !holds(".htm") && !path.ends_with(".js") && !path.ends_with(".css");
+  }
   return (holds(".jpg") && !holds(".htm")) || holds(".png") || holds(".gif") || holds(".jpeg") ||
          (rules.accept == Accept::picture_or_img && holds("img")) ||
          (!rules.accept_also.empty() && holds(rules.accept_also));
@@ -135,6 +138,16 @@ bool is_picture(View address, const DescriptionRules& rules) {
 
 std::vector<Rewrite> standard_rewrites() {
   return {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}, {"<p>"}, {"</p>", "<br>"}};
+}
+
+std::vector<Rewrite> background_rewrites() {
+  return {{"\r\n\r\n"},
+          {"align='absmiddle' "},
+          {"charset=utf-8", "charset=gb2312"},
+          {"'", "\""},
+          {"background:url(", "\"><img src=\""},
+          {");"},
+          {"alt=\"\"", "alt=\"Kolvane\""}};
 }
 
 bool is_unwanted(const Settings& settings, View address) {

@@ -146,6 +146,7 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
   } catch (const std::exception&) {
     work.outcome.try_again = true;
   }
+  if (work.given_up) work.outcome.page_found = false;
   if (!work.outcome.page_found && !work.beside_others && !work.folder.empty()) remove_if_empty(work.folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);
   run.host.progress(100);

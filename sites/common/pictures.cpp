@@ -100,14 +100,14 @@ class PictureStep {
   std::vector<Wanted> choose(const std::vector<RemotePicture>& list) {
     std::vector<Wanted> chosen;
     std::unordered_set<Text> seen;
-    for (int place = 1; const RemotePicture& picture : list) {
-      Wanted wanted{picture, place++};
+    for (int place = 0; const RemotePicture& picture : list) {
+      Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
       url = complete_address(work_.page_address, url);
       const auto is_in_name = [name = file_name(url)](View mark) { return contains(name, mark); };
-      const bool repeat =
-          orders_.no_repeats &&
-          !seen.insert(http_form(url) + (orders_.names_count ? "\n" + picture.name : "")).second;
+      const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;
+      const bool repeat = orders_.no_repeats &&
+                          !seen.insert(http_form(url) + (orders_.names_count ? "\n" + own_name : "")).second;
       if (url.empty() || repeat ||
           std::any_of(orders_.placeholders.begin(), orders_.placeholders.end(), is_in_name)) {
         if (kind_ == Kind::sku) work_.advance(1);

@@ -49,7 +49,7 @@ enum class Refs { http, src };  // every http address, or every src value of the
 enum class Accept {             // which of them are pictures, by their address
   picture_or_img,               // .jpg without .htm, .png, .gif, .jpeg, or "img" anywhere
   picture,                      // the same without "img"
-  any                           // all without .htm
+  any                           // all but pages, scripts and style sheets
 };
 enum class Records { none, item, item_and_batch };  // 下图记录.txt; with a row in the batch's 下图记录.xls
 enum class Names { simple, numbered };              // numbered: by the settings tt1a to tt6
@@ -77,6 +77,7 @@ struct SkuRules {
 };
 
 std::vector<Rewrite> standard_rewrites();
+std::vector<Rewrite> background_rewrites();  // where pictures stand in styles, too: as backgrounds
 
 // Both saved pages come from the shop's HTML after the rewrites. They never change the scheme of an address:
 // pictures are fetched with the one that they have.

@@ -67,6 +67,16 @@ TEST(Faults, EndTheItemInOrder) {
   }
 }
 
+TEST(Faults, ALinkThatLeadsToNoItemStays) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  ItemWorld world;
+  Site site = test_site();
+  site.read_page = [](Item& item) { item.give_up(); };
+  EXPECT_FALSE(world.run(site, link).finished());
+  EXPECT_EQ(world.files(), Files{});
+}
+
 TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);

@@ -1,0 +1,47 @@
+// Gome: the description is a script of its own, and records show colours in the small size.
+#include "sites/sites.h"
+
+namespace {
+
+std::vector<RemotePicture> colours(Item& item) {
+  std::vector<RemotePicture> found;
+  for (const Text& colour : entries(piece(item.page, "id='booleanMainsale'", "</li>"), "gome-src=\"", "")) {
+    const auto addresses = pictures(replace(colour, ")", "\""));
+    const Text small = addresses.empty() ? Text{} : addresses.front().url;
+    found.push_back({.url = replace(small, "_60", ""), .record_url = small});
+  }
+  return found;
+}
+
+}  // namespace
+
+const Site download_gome_item{
+    .key = "gome",
+    .page = {.marker = "rpic=\""},
+    .read_page =
+        [](Item& item) {
+          if (!contains(item.page, "<title>")) item.give_up();
+          item.title = before(piece(item.page, "<title>", "</"), "-国美在线");
+        },
+    .folder = Folder::title_kolvane,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "pic-small j-gRbox j-pichover clearfix", "</ul>"),
+                          {.each = "rpic=\"", .rewrites = {{"_800_pc"}, {"_50"}}});
+        },
+    .main = {.keep_repeats = true},
+    .sku_pictures = colours,
+    .sku = {.limit_width = true, .keep_repeats = true},
+    .description =
+        [](Item& item) {
+          const Text script = item.get(piece(item.page, "htmlHref:\"", "\""));
+          if (script.empty()) return script;
+          return "<!--Kolvane Tarnell软件-->\r\n" +
+                 rewritten(script,
+                           {{"jianjie(\""}, {"\")"}, {"class='gomeImgLoad' "}, {"gome-src=", "src="}});
+        },
+    .html = {.placeholders = {"/images/grey.gif"}, .rewrites = background_rewrites(), .accept = Accept::any},
+    .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, "\"//", "\"http://")); },
+    .other = {.plain = true},
+    .records = Records::item,
+};

@@ -1,0 +1,41 @@
+// SF Best: the item page is asked for by the last two parts of the link.
+#include "sites/sites.h"
+
+const Site download_sfbest_item{
+    .key = "sfbest",
+    .prepare =
+        [](Item& item) {
+          const auto parts = split(before(item.link, "?"), "/");
+          item.value("group") = parts.end()[-2];
+          item.id = before(parts.back(), ".");
+          const Text number = "100000" + item.id;
+          item.article_number = "NA" + number.substr(number.size() - 5);
+          item.item_code = "无编码";
+        },
+    .page = {.request =
+                 [](Item& item) {
+                   return Request{.url = "http://" + item.host("item", "www.sfbest.com") + "/html/products/" +
+                                         item.value("group") + "/" + item.id + ".html"};
+                 }},
+    .read_page =
+        [](Item& item) {
+          item.title = piece(item.page, "p_name\": '", "',");
+          if (item.title.empty()) item.title = piece(item.page, "<title>", "</title>");
+          if (item.id.size() < 3) item.id.clear();
+        },
+    .shortcut_name = [](Item& item) { return "优选ID：" + item.id; },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "pic-items", "</ul>"),
+                          {.each = "src=\"", .rewrites = {{"thumb", "original"}}});
+        },
+    .main = {.keep_repeats = true},
+    .description = [](Item& item) { return piece(item.page, ".gif\"></h2>", "</div>"); },
+    .html = {.placeholders = {"/com/images/1.gif"},
+             .rewrites = {{" data=\"", " src=\""}},
+             .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
+             .keep_backslashes = true,
+             .scheme = {},
+             .accept = Accept::any},
+    .records = Records::item,
+};

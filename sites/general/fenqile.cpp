@@ -1,0 +1,32 @@
+// Fenqile: two equal comments enclose the description, and colours are named in front of their pictures.
+#include "sites/sites.h"
+
+const Site download_fenqile_item{
+    .key = "fenqile",
+    .page = {.marker = "分期乐"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(before(piece(item.page, "<title>", "</"), "_分期购物"), "分期乐", "");
+        },
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(text_between_markers(item.page, "thumb_list\">", "</ul>"), {.each = "src=\""});
+        },
+    .main = {.limit_width = false},
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(
+              text_between_markers(item.page, "detail-sel-color", "</ul>"),
+              {.each = "src=\"", .name = {"data-value=\"", "\"", PictureCuts::Name::Where::before}});
+        },
+    .sku = {.always_jpg = true},
+    .description =
+        [](Item& item) { return text_between_markers(item.page, "<!-- 商品详情 -->", "<!-- 商品详情 -->"); },
+    .html = {.placeholders = {"/res/img/global/1px.png"},
+             .rewrites = {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}},
+             .keep_backslashes = true,
+             .scheme = {},
+             .refs = Refs::src,
+             .accept = Accept::picture},
+};

@@ -1,0 +1,52 @@
+// Juanpi: colours come from an interface, and the description lies in several blocks of the page.
+#include "sites/sites.h"
+
+namespace {
+
+std::vector<RemotePicture> colours(Item& item) {
+  const View mark = "ss_orderid\":";
+  const Text id = piece(item.page, item.host("mobile", "m.juanpi.com") + "/shop/", "\"");
+  if (id.empty()) return {};
+  const Text answer = item.get("//" + item.host("interface") + "/deal/getSku?gid=" + id, mark, 5);
+  if (!contains(answer, mark)) return {};
+
+  std::vector<RemotePicture> found;
+  for (const Text& record : split(replace(answer, "\\/", "/"), mark)) {
+    const auto addresses = pictures(record, {.cut_at = {"?"}});
+    found.push_back({addresses.empty() ? Text{} : addresses.back().url, json_value(record, "ss_av_zvalue")});
+  }
+  return found;
+}
+
+}  // namespace
+
+const Site download_juanpi_deal{
+    .key = "juanpi",
+    .page = {.marker = "卷皮网"},
+    .read_page =
+        [](Item& item) {
+          if (!contains(item.page, "<title>")) item.give_up();
+          item.title = before(piece(item.page, "<title>", "</"), "-卷皮网");
+        },
+    .folder = Folder::title_kolvane,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "class=\"cur\">", "</ul>"), {.each = "src=\"", .cut_at = {"?"}});
+        },
+    .main = {.keep_repeats = true},
+    .sku_pictures = colours,
+    .sku = {.limit_width = true},
+    .description =
+        [](Item& item) {
+          Text html;
+          for (const Text& block : entries(item.page, "<div class=\"goods_desc\">", "</div>"))
+            html += "<!--Kolvane Tarnell软件-->\r\n" + block;
+          return rewritten(html, {{"?iopcmd=convert&Q=88&dst=jpg", "", true}, {"d-src=", "src="}});
+        },
+    .html = {.placeholders = {"/juanpi/img/blank_big.png"},
+             .rewrites = background_rewrites(),
+             .accept = Accept::any},
+    .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
+    .other = {.plain = true},
+    .records = Records::item,
+};

@@ -1,0 +1,26 @@
+// Ule: the item page only names the address of its description. Colours have no names.
+#include "sites/sites.h"
+#include "toolkit/links.h"
+
+const Site download_ule_item{
+    .key = "ule",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods/", "/item/"); },
+    .page = {.marker = "邮乐网"},
+    .read_page = [](Item& item) { item.title = before(piece(item.page, "<title>", "</"), "-邮乐网"); },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "lh\">", "</ul>"), {.each = "src=\"", .rewrites = {{"_m.", "."}}});
+        },
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(replace(piece(item.page, "var skuMap =", "</script>"), "\\", ""),
+                          {.each = "colorImg\":\""});
+        },
+    .description =
+        [](Item& item) {
+          const Text page = item.get(piece(item.page, "listDesc = '商品描述:", "'"), "ule", 5);
+          const Text body = piece(page, "<body>", "</body>");
+          return body.empty() ? page : body;
+        },
+    .html = {.refs = Refs::src},
+};
