@@ -79,7 +79,8 @@ void MainWindow::restore() {
   form_->编辑框6->setText(to_qstring(number_text(options.price_operand)));
   form_->滑块条1->setValue(options.pause);
   std::error_code ignored;
-  if (!std::filesystem::is_directory(options.save_folder, ignored)) options.save_folder = first_save_folder();
+  if (!std::filesystem::is_directory(options.save_folder, ignored))
+    preferences_.absent_folder = std::exchange(options.save_folder, first_save_folder());
   form_->编辑框2->setText(path_to_qstring(options.save_folder));
   form_->编辑框4->setPlainText(to_qstring(saved_list_.load()));
   const int skin = static_cast<int>(number(preferences_.file.read("Kolvane", "皮肤")));
@@ -115,7 +116,10 @@ void MainWindow::connect_options() {
   for (const auto& [box, on] : option_boxes())
     connect(box, &QAbstractButton::toggled, this, [this, box = box] { box_toggled(box); });
   connect(form_->组合框1, &QComboBox::currentTextChanged, this, &MainWindow::read_options);
-  connect(form_->编辑框2, &QLineEdit::textChanged, this, &MainWindow::read_options);
+  connect(form_->编辑框2, &QLineEdit::textChanged, this, [this] {
+    preferences_.absent_folder.clear();
+    read_options();
+  });
   connect(form_->编辑框2, &QLineEdit::editingFinished, this, [this] {
     if (form_->编辑框2->text().isEmpty()) form_->编辑框2->setText(path_to_qstring(first_save_folder()));
   });
@@ -219,8 +223,9 @@ void MainWindow::save_list() {
 
 void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
-  form_->编辑框4->setEnabled(idle);
-  form_->按钮12->setEnabled(idle);
+  for (QWidget* control :
+       std::initializer_list<QWidget*>{form_->编辑框4, form_->按钮12, form_->编辑框2, form_->按钮1})
+    control->setEnabled(idle);
   form_->按钮2->setEnabled(state != BatchState::stopping);
   form_->按钮2->setText(idle                           ? QStringLiteral("立即下载")
                         : state == BatchState::running ? QStringLiteral("停止")

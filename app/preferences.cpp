@@ -13,7 +13,9 @@ Text Preferences::service(View name) const {
 }
 
 bool Preferences::save() {
-  store_options(options, file);
+  Options kept = options;
+  if (!absent_folder.empty()) kept.save_folder = absent_folder;
+  store_options(kept, file);
   store_settings(store, file);
   const bool words_kept = read_file(exclude_words_file).value_or(Bytes{}) == store.exclude_words ||
                           write_file(exclude_words_file, store.exclude_words);

@@ -11,6 +11,7 @@ struct Preferences {
   SettingsFile file;
   Path exclude_words_file;
   Options options;
+  Path absent_folder;  // the save folder, when its disk isn't there now; kept until the user picks another
   SettingsStore store;
   std::map<Text, Text> services;
 };

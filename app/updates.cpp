@@ -31,6 +31,7 @@ void Updates::check() {
 }
 
 void Updates::check_at_start() {
+  write_file(data_folder_ / "update.dat", "9.0");
   const BatchBehaviourSettings& settings = preferences_.store.batch;
   const bool remind = settings.dd3 || (!settings.dd4 && !settings.dd5);
   if (!source().is_set() || (!remind && !settings.dd4)) return;

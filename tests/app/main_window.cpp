@@ -95,6 +95,20 @@ TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
   EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "other"));
 }
 
+TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
+  std::filesystem::rename(folder / "save", folder / "unplugged");
+  {
+    Started program(folder);
+    EXPECT_NE(program.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
+    program.button(u"选择框6").click();
+    program.window.quit();
+  }
+  std::filesystem::rename(folder / "unplugged", folder / "save");
+  Started next(folder);
+  EXPECT_TRUE(next.on(u"选择框6"));
+  EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
+}
+
 TEST_F(MainWindowTest, OptionsFollowEachOther) {
   using Names = std::vector<const char16_t*>;
   const struct {
@@ -212,6 +226,28 @@ TEST_F(MainWindowTest, EveryControlTellsItsNameToScreenReaders) {
         << control->objectName().toStdString();
   }
   EXPECT_EQ(program.window.findChildren<QPlainTextEdit*>().size(), 1);  // the link list is easy to find
+}
+
+TEST_F(MainWindowTest, NewerVersionsAreOfferedAsTheUserWants) {
+  const struct {
+    View newest, never;
+    bool asked, offered;
+  } cases[] = {
+      {"9.0.2.10", "否", true, true}, {"9.0.2.2", "否", true, false}, {"9.0.2.10", "是", false, false}};
+  for (const auto& [newest, never, asked, offered] : cases) {
+    TestShop shop;
+    shop.answer("example.com/version.txt", {.body = Text(newest)});
+    SettingsFile file(folder / "config/qvmo_set.ini");
+    file.write("网址设置", "更新地址", "https://example.com");
+    file.write("网址设置", "更新公钥", "AAAA");
+    file.write("Kolvane", "dd5", never);
+    file.save();
+    Started program(folder);
+    if (asked) wait_until([&] { return shop.requests_for("example.com/version.txt") == 1; });
+    for (QDeadlineTimer limit(200); !limit.hasExpired();) QApplication::processEvents({}, 20);
+    EXPECT_EQ(program.dialog() != nullptr, offered) << newest << never;
+    EXPECT_EQ(shop.requests_for("example.com/version.txt"), asked);
+  }
 }
 
 TEST_F(MainWindowTest, ABatchRunsFromTheButton) {
