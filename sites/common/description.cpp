@@ -115,8 +115,9 @@ std::vector<Span> http_addresses(View html) {
     const std::size_t begin = address_begin(html, at);
     const char in_front = begin == 0 ? ' ' : html[begin - 1];
     at += 2;
-    if (begin + 2 == at && in_front != '"') continue;
-    std::size_t end = std::min(html.find_first_of(in_front == '(' ? "\"<>)" : "\"<>", at), html.size());
+    if (begin + 2 == at && in_front != '"' && in_front != '\'') continue;
+    const View ends = in_front == '(' ? "\"<>)" : in_front == '\'' ? "\"<>'" : "\"<>";
+    std::size_t end = std::min(html.find_first_of(ends, at), html.size());
     const std::size_t next = html.substr(0, end).find("://", at);
     if (next != npos) end = address_begin(html, next + 1);
     found.push_back({begin, end});

@@ -5,6 +5,15 @@
 
 namespace {
 
+bool show_page(Item& item, const Text& address) {
+  Work& work = item.work();
+  const BrowserPage shown = item.browser({.address = address, .profile = *work.site.page.browser});
+  if (shown.end != BrowserPage::End::ready) return false;
+  item.page = shown.source;
+  work.page_address = shown.address;
+  return work.outcome.page_found = true;
+}
+
 void fetch_page(Item& item) {
   Work& work = item.work();
   const PageFetch& fetch = work.site.page;
@@ -13,6 +22,7 @@ void fetch_page(Item& item) {
   const auto holds = [&](const Text& marker) {
     return !item.page.empty() && (marker.empty() || contains(item.page, marker));
   };
+  if (fetch.browser_first && show_page(item, request.url)) return;
   for (int i = 0; i < fetch.tries && !request.url.empty() && !item.stop_asked(); ++i) {
     const Answer answer = item.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;
@@ -25,12 +35,8 @@ void fetch_page(Item& item) {
     work.wait(fetch.pause + (i == 0 ? fetch.first_pause : std::chrono::milliseconds{}));
   }
   work.outcome.page_found = !fetch.will_do.empty() && holds(fetch.will_do);
-  if (work.outcome.page_found || !fetch.browser || item.stop_asked()) return;
-  const BrowserPage shown = item.browser({.address = request.url, .profile = *fetch.browser});
-  if (shown.end != BrowserPage::End::ready) return;
-  item.page = shown.source;
-  work.page_address = shown.address;
-  work.outcome.page_found = true;
+  if (work.outcome.page_found || !fetch.browser || fetch.browser_first || item.stop_asked()) return;
+  show_page(item, request.url);
 }
 
 void read_page(Item& item) {
@@ -147,6 +153,7 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
     work.outcome.try_again = true;
   }
   if (work.given_up) work.outcome.page_found = false;
+  work.earlier.write();
   if (!work.outcome.page_found && !work.beside_others && !work.folder.empty()) remove_if_empty(work.folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);
   run.host.progress(100);

@@ -1,6 +1,7 @@
 #include <QString>
 
 #include "sites/common/run.h"
+#include "toolkit/digest.h"
 #include "toolkit/links.h"
 
 namespace fs = std::filesystem;
@@ -43,9 +44,15 @@ FolderBook::FolderBook(Path file) : file_(std::move(file)) {
   const std::size_t dropped = all.size() > most_lines ? all.size() - most_lines / 2 : 0;
   if (dropped > 0)
     write_file(file_, View(book).substr(static_cast<std::size_t>(all[dropped].data() - book.data())));
-  for (std::size_t i = dropped; i < all.size(); ++i) {
+  for (std::size_t i = 0; i < all.size(); ++i) {
     const std::size_t tab = all[i].find('\t');
-    if (tab != View::npos) owners_[Bytes(all[i].substr(tab + 1))] = all[i].substr(0, tab);
+    if (tab == View::npos) continue;
+    const Bytes path(all[i].substr(tab + 1));
+    if (i < dropped) {
+      remove_file(notes_of(path));
+    } else {
+      owners_[path] = all[i].substr(0, tab);
+    }
   }
 }
 
@@ -62,6 +69,14 @@ bool FolderBook::take(const Path& place, View link) {
 void FolderBook::adopt(const Path& place, View link) {
   const Bytes path = compare_form(place);
   if (!owners_.contains(path)) write_down(path, http_form(link));
+}
+
+Path FolderBook::notes(const Path& folder) const {
+  return notes_of(compare_form(folder));
+}
+
+Path FolderBook::notes_of(const Bytes& path) const {
+  return file_.parent_path() / "items" / md5(path);
 }
 
 void FolderBook::write_down(const Bytes& path, const Text& owner) {

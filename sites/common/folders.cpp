@@ -45,13 +45,14 @@ void open_folder(Item& item) {
   Work& work = item.work();
   const BatchRunState& batch = work.run.batch;
   const auto& [options, store, marks, services] = work.settings;
-  work.names = {.id = title_to_file_name(item.id),
-                .title = item.title,
-                .article_number = item.article_number,
-                .item_code = item.item_code,
-                .position = batch.position_number,
-                .position_width = batch.position_width,
-                .front_number = batch.position_number};
+  work.names = {
+      .id = title_to_file_name(item.id),
+      .title = item.title,
+      .article_number = item.article_number,
+      .item_code = item.item_code,
+      .position = batch.position_number,
+      .position_width = batch.position_width,
+      .front_number = work.site.names == Names::numbered ? batch.links_started : batch.position_number};
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   if (work.site.folder == Folder::by_template && options.show_title && store.naming.xx25)
@@ -63,6 +64,7 @@ void open_folder(Item& item) {
   if (!work.beside_others)
     work.folder = work.run.folders.claim(work.folder / to_path(work.folder_name), item.link);
   work.folder_refused = !make_folders(work.folder);
+  if (work.site.resumes) work.earlier.read(work.run.folders.notes(work.folder), work.folder);
   work.outcome.try_again |= work.folder_refused;
 }
 

@@ -58,6 +58,9 @@ const Settings& Item::settings() const {
 bool Item::stop_asked() const {
   return work_.run.stop.stop_requested();
 }
+void Item::wait(std::chrono::milliseconds time) const {
+  work_.wait(time);
+}
 void Item::status(View text) {
   work_.status(text);
 }
@@ -83,7 +86,19 @@ const Text& Item::remote_description() const {
 bool Item::save(View url, const Path& file) {
   const Text address = complete_address(work_.page_address, url);
   if (address.empty() || !work_.going()) return false;
-  const Answer answer = fetch_file(work_.run, address, &file);
-  if (!answer.ok()) work_.missed(answer);
+  const EarlierFile* earlier = work_.earlier.find({}, address);
+  const bool there = earlier && earlier->file == file;
+  const Answer answer = there ? Answer{.status = 200} : fetch_file(work_.run, address, &file);
+  if (answer.ok()) {
+    work_.earlier.add({}, address, {.file = file});
+  } else {
+    work_.missed(answer);
+  }
   return answer.ok();
+}
+
+void Item::add_rows(View table, View head, View rows) {
+  const Path file =
+      work_.settings.options.save_folder / to_path(work_.run.batch.batch_subfolder) / to_path(table);
+  if (!work_.run.tables.add_row(file, head, rows)) work_.outcome.try_again = true;
 }

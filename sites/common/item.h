@@ -56,8 +56,9 @@ class Item {
 
   const Settings& settings() const;  // as they stood when the step began
   bool stop_asked() const;
-  void status(View text);   // with "（3/12）" in front
-  void counter(View text);  // the small line below
+  void wait(std::chrono::milliseconds) const;  // a stop request ends it
+  void status(View text);                      // with "（3/12）" in front
+  void counter(View text);                     // the small line below
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
@@ -68,6 +69,8 @@ class Item {
   // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
   // of each, in the order of the list; addresses that were passed over are missing.
   std::vector<SavedPicture> save_pictures(Kind, const std::vector<RemotePicture>&);
+  // Rows for a table that all items of the batch share; "\r\n" parts them.
+  void add_rows(View table, View head, View rows);
   const std::vector<SavedPicture>& saved() const;
   const Text& local_description() const;  // as saved, for data packages
   const Text& remote_description() const;

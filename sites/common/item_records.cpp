@@ -55,8 +55,5 @@ void write_records(Item& item) {
                            item.price,
                            item.article_number};
   fields.insert(fields.end(), item.more_columns.begin(), item.more_columns.end());
-  const Path file =
-      work.settings.options.save_folder / to_path(work.run.batch.batch_subfolder) / to_path("下图记录.xls");
-  const Text head = "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号";
-  if (!work.run.tables.add_row(file, head, table_row(fields))) work.outcome.try_again = true;
+  item.add_rows("下图记录.xls", "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号", table_row(fields));
 }

@@ -59,15 +59,17 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
   }
 }
 
-struct Wanted {
-  RemotePicture picture;  // with its whole address
-  int place;              // in the shop's list, from 1
-};
-
 struct Fetched {
   Answer answer{};
   Text digest{};  // of the bytes as they came
   int width = 0, height = 0;
+  Path earlier{};  // where an earlier run saved it
+};
+
+struct Wanted {
+  RemotePicture picture;  // with its whole address
+  int place;              // in the shop's list, from 1
+  std::optional<Fetched> earlier{};
 };
 
 View file_name(View address) {
@@ -83,11 +85,14 @@ class PictureStep {
   std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
     const FolderNamingSettings& naming = work_.settings.store.naming;
     if (naming.tt6 == "a" && work_.kept[kind_] == 0) work_.serial = naming.tt3;
-    const std::vector<Wanted> wanted = choose(list);
+    std::vector<Wanted> wanted = choose(list);
     std::vector<SavedPicture> results;
     work_ahead(
         wanted.size(), orders_.only_first ? 1 : at_once,
-        [&](std::size_t i) { return fetch(wanted[i].picture.url); },
+        [&](std::size_t i) {
+          std::optional<Fetched>& earlier = wanted[i].earlier;
+          return earlier ? std::move(*earlier) : fetch(wanted[i].picture.url);
+        },
         [&](std::size_t i, const Fetched& fetched) {
           if (!work_.going()) return false;
           results.push_back(handle(wanted[i], fetched));
@@ -112,10 +117,23 @@ class PictureStep {
           std::any_of(orders_.placeholders.begin(), orders_.placeholders.end(), is_in_name)) {
         if (kind_ == Kind::sku) work_.advance(1);
       } else {
+        wanted.earlier = fetched_earlier(url);
         chosen.push_back(std::move(wanted));
       }
     }
     return chosen;
+  }
+
+  // Read before the step writes anything: another picture may get its file's name now.
+  std::optional<Fetched> fetched_earlier(const Text& url) const {
+    const EarlierFile* known = work_.earlier.find(kind_, url);
+    if (!known) return std::nullopt;
+    Fetched fetched{{.status = 200}, known->digest, known->width, known->height, known->file};
+    if (known->file.empty()) return too_small(fetched) ? std::optional(fetched) : std::nullopt;
+    std::optional<Bytes> bytes = read_file(known->file);
+    if (!bytes) return std::nullopt;
+    fetched.answer.body = std::move(*bytes);
+    return fetched;
   }
 
   // Runs on other threads: it reads nothing that handle() changes.
@@ -142,9 +160,9 @@ class PictureStep {
   }
 
   SavedPicture handle(const Wanted& wanted, const Fetched& fetched) {
-    const auto& [picture, place] = wanted;
+    const RemotePicture& picture = wanted.picture;
     SavedPicture saved{.kind = kind_,
-                       .number = kind_ == Kind::sku ? place : work_.kept[kind_] + 1,
+                       .number = kind_ == Kind::sku ? wanted.place : work_.kept[kind_] + 1,
                        .url = picture.url,
                        .record_url = picture.record_url.empty()
                                          ? picture.url
@@ -160,9 +178,11 @@ class PictureStep {
       saved.repeated = true;
       if (kind_ == Kind::description) item_.counter("过滤重复的图片");
     } else {
-      if (!too_small(fetched)) keep(saved, picture, fetched.answer.body);
+      if (!too_small(fetched)) keep(saved, picture, fetched);
       work_.digests[{kind_, fetched.digest}] = saved.file;
     }
+    if (fetched.answer.ok())
+      work_.earlier.add(kind_, picture.url, {saved.file, fetched.digest, fetched.width, fetched.height});
     work_.advance(orders_.progress);
     work_.saved.push_back(saved);
     if (work_.site.kept && !saved.file.empty() && !saved.repeated) work_.site.kept(item_, saved);
@@ -182,15 +202,16 @@ class PictureStep {
     return fetched.width > 0 && (fetched.width < orders_.narrowest || fetched.height < orders_.lowest);
   }
 
-  void keep(SavedPicture& saved, const RemotePicture& picture, View bytes) {
+  void keep(SavedPicture& saved, const RemotePicture& picture, const Fetched& fetched) {
+    const Bytes& bytes = fetched.answer.body;
     const Text name = picture_name(work_, picture, kind_, saved.number) + extension(picture.url, bytes);
     const Path file = item_.place(item_.folder(kind_), name);
-    if (!work_.write(file, bytes)) return;
+    if (file != fetched.earlier && !work_.write(file, bytes)) return;
     saved.file = file;
     ++work_.kept[kind_];
     const FolderNamingSettings& naming = work_.settings.store.naming;
     work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
-    if (orders_.counted) work_.count_new_file();
+    if (orders_.counted && fetched.earlier.empty()) work_.count_new_file();
   }
 
   Text extension(const Text& url, View bytes) const {

@@ -30,14 +30,15 @@ class ReviewStep {
 
   void run() {
     int empty = 0, unanswered = 0;
-    for (int page = wishes_.评论开始页; page <= wishes_.评论结束页 && work_.going(); ++page) {
+    const auto [first, last] = range();
+    for (int page = first; page <= last && work_.going(); ++page) {
       const std::optional<std::vector<Review>> reviews = rules_.page(item_, page);
       if (!reviews) work_.outcome.try_again = true;
       unanswered = reviews ? 0 : unanswered + 1;
       empty = reviews && reviews->empty() ? empty + 1 : 0;
       if (unanswered == 2 || empty == rules_.empty_pages_to_end) break;
       if (reviews && !reviews->empty()) save_page(page, *reviews);
-      work_.wait(rules_.pause);
+      work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings.options.pause));
     }
     if (rows_.empty()) return;
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
@@ -46,6 +47,15 @@ class ReviewStep {
   }
 
  private:
+  std::pair<int, int> range() {
+    const int first = wishes_.评论开始页, last = wishes_.评论结束页;
+    if (!rules_.pages) return {first, last};
+    const std::optional<int> pages = rules_.pages(item_);
+    if (!pages) work_.outcome.try_again = true;
+    const int end = std::min(last, pages.value_or(0));
+    return {std::max(std::min(first, end), 1), end};
+  }
+
   void save_page(int page, const std::vector<Review>& reviews) {
     std::vector<ReviewFile> files;
     for (int index = 1; const Review& review : reviews) {
@@ -76,22 +86,25 @@ class ReviewStep {
       rows_ += "\t" + quoted_field(review.later_label) + "\t" + quoted_field(review.later);
     rows_ += "\r\n";
 
-    if (!texts_.insert(review.content).second && wishes_.过滤重复评论) return;
+    const Text content = replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n");
+    if (wishes_.过滤重复评论 && contains(text_, content)) return;
     text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
     if (wishes_.是否显示SKU) text_ += in_brackets(sku);
     if (wishes_.是否显示买家) text_ += in_brackets(buyer);
-    text_ += replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n") + "\r\n";
+    text_ += content + "\r\n";
     if (!review.later.empty()) text_ += review.later_label + " " + review.later + "\r\n";
     text_ += "\r\n";
   }
 
   void add_files(std::vector<ReviewFile>& files, const Review& review, const Text& number) {
-    const Text front =
-        (wishes_.对应编号 ? in_brackets(number) : "") + title_to_file_name(review.sku) + "_" + number + "_";
+    const Text front = (wishes_.对应编号 ? in_brackets(number) : "") +
+                       title_to_file_name(review.sku_in_names.empty() ? review.sku : review.sku_in_names) +
+                       "_" + number + "_";
     int index = 1;
     const auto add = [&](const Text& url, bool video) {
       const Text address = complete_address(work_.page_address, url);
-      if (!address.empty() && addresses_.insert(http_form(address)).second)
+      const bool is_there = work_.earlier.find(Kind::review, address) != nullptr;
+      if (!address.empty() && !is_there && addresses_.insert(http_form(address)).second)
         files.push_back({address, front + std::to_string(index), video});
       ++index;
     };
@@ -103,7 +116,7 @@ class ReviewStep {
   // The clock's digits keep the files of several runs apart.
   Path place(const ReviewFile& file) {
     const Text clock = std::to_string(current_time_millis());
-    const Text ending = file.video ? ".mp4" : picture_extension_from_url(file.address);
+    const Text ending = file.video ? rules_.video_ending : picture_extension_from_url(file.address);
     return item_.place(folder_, file.name + clock.substr(clock.size() - 5) + ending);
   }
 
@@ -113,17 +126,26 @@ class ReviewStep {
     };
     work_ahead(files.size(), at_once, fetch, [&](std::size_t i, const Answer& answer) {
       if (!work_.going()) return false;
-      if (files[i].video) {
-        item_.counter("正在下载评论视频中……");
-        item_.save(files[i].address, place(files[i]));
-      } else if (!answer.ok()) {
-        work_.missed(answer);
-      } else if (answer.body.size() > rules_.least_picture && work_.write(place(files[i]), answer.body)) {
-        work_.count_new_file();
-      }
+      keep(files[i], answer);
       work_.advance(1);
       return true;
     });
+  }
+
+  void keep(const ReviewFile& file, const Answer& answer) {
+    EarlierFile kept;
+    if (file.video) {
+      item_.counter("正在下载评论视频中……");
+      kept.file = place(file);
+      if (!item_.save(file.address, kept.file)) return;
+    } else if (!answer.ok()) {
+      return work_.missed(answer);
+    } else if (answer.body.size() > rules_.least_picture) {
+      kept.file = place(file);
+      if (!work_.write(kept.file, answer.body)) return;
+      work_.count_new_file();
+    }
+    work_.earlier.add(Kind::review, file.address, kept);
   }
 
   Item& item_;
@@ -133,7 +155,7 @@ class ReviewStep {
   const Path folder_;
   Path text_file_;
   Text text_, rows_;
-  std::unordered_set<Text> texts_, addresses_;
+  std::unordered_set<Text> addresses_;
 };
 
 }  // namespace

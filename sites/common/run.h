@@ -31,9 +31,11 @@ class FolderBook {
   Path claim(const Path& wanted, View link);
   bool take(const Path& place, View link);   // false: it is another link's
   void adopt(const Path& place, View link);  // a file that no link is known for
+  Path notes(const Path& folder) const;      // where its item keeps what it knows of its files
 
  private:
   void write_down(const Bytes& path, const Text& owner);
+  Path notes_of(const Bytes& path) const;
 
   std::unordered_map<Bytes, Text> owners_;  // path, as Windows compares it, to link
   Path file_;

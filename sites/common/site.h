@@ -35,6 +35,7 @@ Text picture_lines(
 
 struct Review {
   Text time{}, content{}, sku{}, buyer{}, later_label{}, later{};
+  Text sku_in_names{};  // "": the same
   std::vector<Text> pictures{}, videos{};
 };
 
@@ -61,7 +62,8 @@ struct PageFetch {
   int tries = 5;
   std::chrono::milliseconds first_pause{500}, pause{0};  // after the first try; after each one
   Charset charset = Charset::detect;
-  const PageProfile* browser = nullptr;  // asked when the marker never came
+  const PageProfile* browser = nullptr;  // asked when the marker never came …
+  bool browser_first = false;            // … or before any other request
 };
 
 struct MainRules {
@@ -104,9 +106,11 @@ struct OtherRules {
 };
 
 struct ReviewRules {
+  std::optional<int> (*pages)(Item&) = nullptr;  // how many there are; null: until one is empty
   std::optional<std::vector<Review>> (*page)(Item&, int number) = nullptr;  // nullopt: no answer
   int empty_pages_to_end = 1;
   std::chrono::milliseconds pause{0};
+  Text video_ending = ".mp4";
   bool later_columns = false;     // 追评时间, 追评内容
   std::size_t least_picture = 0;  // bytes; smaller ones are no pictures of buyers
 };
@@ -123,6 +127,7 @@ struct Site {
   bool id_as_title = false;                // an empty title becomes the id once the folder has its name
   bool flat_without_kinds = false;         // no item folder unless each kind has one; main pictures then keep
                                            // the names of their addresses
+  bool resumes = false;                    // what an earlier run saved is not fetched again
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;

@@ -2,6 +2,7 @@
 // What the engine itself keeps of a running item, and its steps. Hooks don't need it.
 #include <set>
 
+#include "sites/common/earlier_files.h"
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 
@@ -25,6 +26,7 @@ struct Work {
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
   std::set<Path> places{};                          // taken in this run
   std::vector<SavedPicture> saved{};
+  EarlierFiles earlier{};  // empty for shops that fetch everything anew
   Text local_description{}, remote_description{};
   View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 

@@ -3,6 +3,7 @@
 
 #include "tests/items/test_site.h"
 #include "tests/support/small_disk.h"
+#include "tests/support/test_picture.h"
 
 namespace {
 
@@ -95,6 +96,45 @@ TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
   };
   EXPECT_FALSE(plain(stopped).run(test_site(), link).finished());
   EXPECT_EQ(stopped.files(), (Files{"Dress/1.jpg", "Dress/2.jpg"}));
+}
+
+// 1 and 3 show the same, 2 comes late, and c is too low to be wanted.
+TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  const Bytes same = test_picture(400, 300, "same"), other = test_picture(400, 300, "other");
+  const auto answer = [&](Text name, const Bytes& bytes) {
+    shop.answer("img.test.com/" + name, {.body = bytes, .type = "image/jpeg"});
+  };
+  answer("1.jpg", same);
+  answer("3.jpg", same);
+  answer("b.jpg", other);
+  answer("c.jpg", test_picture(400, 3, "line"));
+  shop.answer("img.test.com/2.jpg", {.status = 503});
+  ItemWorld world;
+  plain(world).wishes.store.pictures.xx35 = true;
+  Site site = test_site();
+  site.resumes = true;
+  site.main_videos = [](Item&) { return std::vector{Video{"//img.test.com/film.mp4"}}; };
+  EXPECT_FALSE(world.run(site, link).finished());
+  const Files without_2{"Dress/1.jpg", "Dress/001.jpg", "Dress/002.jpg", "Dress/DressA.mp4"};
+  EXPECT_EQ(world.files(), without_2);
+
+  answer("2.jpg", other);
+  const auto seen = shop.requests().size();
+  const Outcome outcome = world.run(site, link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.new_files, 1);
+  EXPECT_EQ(shop.requests().size(), seen + 2);  // the page and 2.jpg
+  Files all = without_2;
+  all.insert("Dress/2.jpg");
+  EXPECT_EQ(world.files(), all);
+
+  // Now the shop shows them in another order.
+  shop.page("www.test.com/item", replace(replace(page, "/1.jpg", "/x.jpg"), "/2.jpg", "/1.jpg"));
+  world.run(site, link);
+  EXPECT_EQ(read_file(world.wishes.options.save_folder / "Dress/2.jpg"), same);
+  EXPECT_EQ(shop.requests().size(), seen + 4);  // the page and x.jpg
 }
 
 TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
