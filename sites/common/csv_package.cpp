@@ -31,7 +31,7 @@ Text without_empty_attributes(View html) {
 
 bool is_row_of(View item_id, const CsvRecord& record) {
   constexpr std::size_t column = PackageColumn("outer_id").index;
-  return !item_id.empty() && record.values.size() > column && record.values[column].text == item_id;
+  return record.values.size() > column && record.values[column].text == item_id;
 }
 
 }  // namespace
@@ -81,14 +81,15 @@ Text package_of(const PackageRow& row) {
   return Text(package_header).append(line_end).append(row.line());
 }
 
-Text package_with(View file, const PackageRow& row) {
-  Text package = package_of(row).append(line_end);
-  package.reserve(package.size() + file.size());
+std::vector<View> other_rows(View file, View item_id) {
   for (int header_line = 0; header_line < 3; ++header_line) take_record(file, ',');
+  const Text written_id = "\"" + Text(item_id) + "\"";
+  if (item_id.empty() || file.find(written_id) == View::npos) return {file};
+  std::vector<View> rows;
   while (!file.empty()) {
     const View from = file;
-    if (!is_row_of(row["outer_id"].text, take_record(file, ',')))
-      package += from.substr(0, from.size() - file.size());
+    if (!is_row_of(item_id, take_record(file, ',')))
+      rows.push_back(from.substr(0, from.size() - file.size()));
   }
-  return package;
+  return rows;
 }

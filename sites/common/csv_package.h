@@ -51,5 +51,5 @@ Text apply_price_arithmetic(double price, View operation, double operand);
 Text package_picture_name(View url);
 
 Text package_of(const PackageRow&);  // a file with a single row
-// The file with one more row in front; the same item's older row goes. An empty file gets its header.
-Text package_with(View file, const PackageRow&);
+// The rows that a file has besides the one of this item, for a newer one to go in front of them.
+std::vector<View> other_rows(View file, View item_id);

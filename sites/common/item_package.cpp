@@ -115,9 +115,12 @@ void write_package_row(Item& item, const Path& package, const PackageRow& row) {
     work.write(package, package_of(row));
     return;
   }
-  const std::optional<Bytes> rows = read_file(package);
-  if (rows || !std::filesystem::exists(package)) {
-    work.write(package, package_with(rows.value_or(""), row));
+  const std::optional<Bytes> file = read_file(package);
+  if (file || !std::filesystem::exists(package)) {
+    const Text newest = package_of(row) + "\r\n";
+    std::vector<View> parts = other_rows(file ? View(*file) : View{}, row["outer_id"].text);
+    parts.insert(parts.begin(), newest);
+    work.write(package, parts);
   } else {  // rows that can't be read now are not given up
     work.outcome.try_again = true;
     ++work.outcome.failed;

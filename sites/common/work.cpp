@@ -1,5 +1,6 @@
 #include "sites/common/work.h"
 
+#include <algorithm>
 #include <thread>
 
 bool Work::going() {
@@ -40,8 +41,12 @@ void Work::missed(const Answer& answer) {
 }
 
 bool Work::write(const Path& place, View bytes) {
+  return write(place, std::vector{bytes});
+}
+
+bool Work::write(const Path& place, const std::vector<View>& parts) {
   NewFile file(place);
-  if (file.write(bytes) && file.finish()) return true;
+  if (std::ranges::all_of(parts, [&](View part) { return file.write(part); }) && file.finish()) return true;
   outcome.disk_full |= file.disk_full();
   outcome.try_again = true;
   ++outcome.failed;

@@ -38,6 +38,7 @@ struct Work {
   void count_new_file();
   void missed(const Answer&);           // a file that did not come
   bool write(const Path&, View bytes);  // a failure is counted
+  bool write(const Path&, const std::vector<View>& parts);
 };
 
 // One link from its start to its last status line, whatever happens in between.

@@ -11,6 +11,12 @@ PackageRow item(View id, View title) {
   return row;
 }
 
+Text with_row(const Text& file, const PackageRow& row) {
+  Text package = package_of(row) + "\r\n";
+  for (const View other : other_rows(file, row["outer_id"].text)) package += other;
+  return package;
+}
+
 Text value(const CsvFile& file, std::size_t item, View column) {
   return utf8_to_gbk(file.records.at(item + 3).values.at(file.column(column).value()).text);
 }
@@ -37,7 +43,7 @@ TEST(CsvPackage, NoValueBreaksARow) {
     PackageRow row;
     PackageColumn column("title");
     for (column.index = 0; column.index < 59; ++column.index) row[column].text = text;
-    all = package_with(all, row);
+    all = with_row(all, row);
     for (const Text& package : {package_of(row), all}) {
       const CsvFile file = read_csv_file(package);
       ASSERT_TRUE(file.is_item(3)) << gbk_to_utf8(text);
@@ -49,8 +55,8 @@ TEST(CsvPackage, NoValueBreaksARow) {
 
 TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
   Text file;
-  for (const char* id : {"1", "2", "3"}) file = package_with(file, item(id, "old"));
-  file = package_with(file, item("1", "new"));
+  for (const char* id : {"1", "2", "3"}) file = with_row(file, item(id, "old"));
+  file = with_row(file, item("1", "new"));
   const Text row = "\r\n" + item("1", "new").line() + "\r\n" + item("3", "old").line() + "\r\n" +
                    item("2", "old").line() + "\r\n";
   EXPECT_EQ(file, Text(package_header) + row);
