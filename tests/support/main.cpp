@@ -1,4 +1,4 @@
-// Fonts need an application object.
+// Of every test program that has none of its own. Fonts and picture formats need an application object.
 #include <gtest/gtest.h>
 
 #include <QGuiApplication>
