@@ -52,8 +52,9 @@ Answer package_picture(const Work& work, const Text& title, const Text& url) {
 bool begin_package(Item& item) {
   Work& work = item.work();
   work.settings = work.run.host.settings();
-  // The row needs the description.
-  if (!work.settings.options.csv_package || !work.settings.options.description_pictures) return false;
+  const Options& options = work.settings.options;
+  const bool has_description = work.outcome.page_found && options.description_pictures;
+  if (!options.csv_package || !has_description) return false;
   work.status("正在导出CSV数据包中……");
   return true;
 }

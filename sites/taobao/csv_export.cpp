@@ -45,15 +45,6 @@ const std::vector<Rewrite> shop_names{
     {"尽在阿里巴", "", true},        {"尽在阿里", "", true},       {"- 阿里巴巴", "", true},
     {"-tmall.hk天猫国际", "", true}, {"-tmall.com天猫", "", true}, {"-京东", "", true}};
 
-// Certificates of an item, as the tools store them; only the number of the safety mark can be known.
-constexpr View qualification_front =
-    "%7B%20%22outlet_field_certification%22%20%3A%20%22%22%2C%20%22outlet_field_inspection_report_1%22%20%3A%"
-    "20"
-    "%22%22%2C%20%22outlet_field_inspection_report_2%22%20%3A%20%22%22%2C%20%22outlet_field_tag_image_1%22%20"
-    "%3A%20%22%22%2C%20%22outlet_field_tag_image_2%22%20%3A%20%22%22%2C%20%22var_org_auth_tri_c_code%22%20%3A"
-    "%20%22";
-constexpr View qualification_end = "%22%20%7D";
-
 Text without_blanks(View text) {
   return rewritten(Text(text), {{"&nbsp;"}, {" "}, {"\t"}, {"\r"}, {"\n"}});
 }
@@ -114,6 +105,14 @@ void add_place(PackageRow& row, View place) {
   row["location_city"].text = place;
 }
 
+// The certificates of an item, as tools store them; a page tells only the number of the safety mark.
+Text certificates(const Text& safety_mark) {
+  return url_encode(R"({ "outlet_field_certification" : "", "outlet_field_inspection_report_1" : "", )"
+                    R"("outlet_field_inspection_report_2" : "", "outlet_field_tag_image_1" : "", )"
+                    R"("outlet_field_tag_image_2" : "", "var_org_auth_tri_c_code" : ")" +
+                    replace(safety_mark, "\"", "") + "\" }");
+}
+
 // "NAME:1:0:|;" for the gallery, then "NAME:2:0:pid:vid|;" for the colours, the last one first.
 void add_pictures(PackageRow& row, Item& item, const Path& package, const std::vector<SaleValue>& colours) {
   const Gallery gallery = main_gallery(item.page);
@@ -138,17 +137,17 @@ void add_properties(PackageRow& row, Item& item, const std::vector<SaleValue>& v
   const Options& options = item.settings().options;
   Text& properties = row["cateProps"].text;
   for (auto value = values.rbegin(); value != values.rend(); ++value) properties += value->id + ";";
-  Text certificate;
+  Text safety_mark;
   if (options.category_properties) {
     const CategoryProperties found = category_properties(item.page, property_service(item, row["cid"].text));
     properties += found.known;
-    certificate = found.certificate;
+    safety_mark = found.certificate;
     if (options.sale_properties && !is_1688(item)) {
       row["inputPids"].text = found.input_ids;
       row["inputValues"].text = found.input_texts;
     }
   }
-  row["qualification"].text = Text(qualification_front).append(certificate).append(qualification_end);
+  row["qualification"].text = certificates(safety_mark);
   if (!options.sale_properties) return;
   if (!is_1688(item)) row["skuProps"].text = sku_props(item.page, options);
   for (const SaleValue& value : values)

@@ -124,9 +124,10 @@ TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
   world.wishes.options.price_operation = "乘";
   world.wishes.options.price_operand = 1.1;
   world.wishes.options.remote_description = true;
+  world.batch.compound_package_suffix = "5123";
   EXPECT_EQ(world.run(shoe_shop, "http://item.taobao.com/item.htm?id=5").failed, 1);  // the 404
 
-  const Path package = world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包.csv");
+  const Path package = world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包_5123.csv");
   std::map<Text, Text> row = columns(package);
   ASSERT_EQ(row.size(), 59u);
   const Text m1 = package_picture_name("m1.jpg"), m2 = package_picture_name("m2.jpg"),
@@ -152,8 +153,12 @@ TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
   };
   for (const auto& [column, value] : expected)
     EXPECT_EQ(gbk_to_utf8(row[column]), gbk_to_utf8(value)) << column;
-  EXPECT_TRUE(contains(row["qualification"], "%22%202015%22") ||
-              contains(row["qualification"], "%222015%22"));
+  EXPECT_EQ(
+      row["qualification"],
+      "%7B%20%22outlet_field_certification%22%20%3A%20%22%22%2C%20%22outlet_field_inspection_report_1%22%"
+      "20%3A%20%22%22%2C%20%22outlet_field_inspection_report_2%22%20%3A%20%22%22%2C%20%22outlet_field_tag_"
+      "image_1%22%20%3A%20%22%22%2C%20%22outlet_field_tag_image_2%22%20%3A%20%22%22%2C%20%22var_org_auth_"
+      "tri_c_code%22%20%3A%20%222015%22%20%7D");
   for (const Text& name : {m1, m2, red})
     EXPECT_TRUE(std::filesystem::exists(package.parent_path() / package.stem() / (name + ".tbi"))) << name;
 }
