@@ -46,10 +46,9 @@ Text sale_name(View entry) {
 }
 
 Text sale_picture(View entry) {
-  View address = entry.substr(std::min(find(entry, "url("), entry.size()));
-  address.remove_prefix(std::min<std::size_t>(4, address.size()));
-  if (address.starts_with('"') || address.starts_with('\'')) address.remove_prefix(1);
-  return rewritten(Text(address.substr(0, address.find_first_of("\"')"))), small_sizes);
+  const Text told = piece(entry, "url(", "");
+  const std::size_t begin = told.starts_with('"') || told.starts_with('\'') ? 1 : 0;
+  return rewritten(told.substr(begin, told.find_first_of("\"')", begin) - begin), small_sizes);
 }
 
 // The service knows some properties by another name, and those of sales it doesn't know.
@@ -130,7 +129,7 @@ PropertyLookup property_service(Item& item, const Text& category) {
           {.url = replace(address, "*", std::to_string(random_between(1, 5))) + "?id=" + id +
                   "&name1=" + url_encode(gbk_to_utf8(name)) + "&name2=" + url_encode(gbk_to_utf8(word)) +
                   "&code=" + md5(front + id + middle + category + end) + "&cid=" + category});
-      answers = answer.ok();  // without one, the other properties don't wait for it, too
+      answers = answer.ok();  // a silent service is asked once, not for every property
       ids = answer.body + ids;
     }
     return ids;
