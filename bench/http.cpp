@@ -7,7 +7,7 @@
 #include <atomic>
 #include <thread>
 
-#include "platform/test_hosts.h"
+#include "bench/curl_process.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
 
@@ -63,21 +63,11 @@ void client_into_files_four_at_a_time(benchmark::State& state) {
 void curl_process(benchmark::State& state) {
   Shop shop;
   TemporaryFolder folder;
-  const Path list = folder / "list";
-  const TestHosts hosts = *test_hosts();
-  Text lines = "silent\ncreate-dirs\nconnect-to = \"::127.0.0.1:" + hosts.http_port + "\"\ncacert = \"" +
-               hosts.ca_file + "\"\n";
-  for (int i = 0; i < files; ++i) {
-    lines += "url = \"" + address(static_cast<int>(state.range(0)), i) + "\"\noutput = " + std::to_string(i) +
-             "\n";
-  }
-  write_file(list, lines);
+  std::vector<Text> addresses;
+  for (int i = 0; i < files; ++i) addresses.push_back(address(static_cast<int>(state.range(0)), i));
   int round = 0;
-  for (auto _ : state) {
-    const Path place = folder / std::to_string(++round);
-    const Text command = "curl --config " + list.string() + " --output-dir " + place.string();
-    if (std::system(command.c_str()) != 0) state.SkipWithError("curl failed");
-  }
+  for (auto _ : state)
+    if (!fetch_with_curl(addresses, folder / std::to_string(++round))) state.SkipWithError("curl failed");
 }
 
 }  // namespace

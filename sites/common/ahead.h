@@ -7,11 +7,17 @@
 template <class Work, class Take>
 void work_ahead(std::size_t count, std::size_t at_once, Work work, Take take) {
   std::deque<std::future<std::invoke_result_t<Work, std::size_t>>> ahead;
-  for (std::size_t i = 0, next = 0; i < count; ++i) {
+  std::size_t next = 0;
+  const auto start_more = [&] {
     for (; next < count && ahead.size() < at_once; ++next)
       ahead.push_back(std::async(std::launch::async, work, next));
+  };
+  start_more();
+  for (std::size_t i = 0; i < count; ++i) {
     auto result = ahead.front().get();
     ahead.pop_front();
+    if (at_once > 1) start_more();  // they run while this one is taken
     if (!take(i, std::move(result))) return;
+    start_more();
   }
 }
