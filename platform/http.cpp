@@ -225,14 +225,17 @@ std::vector<Header> complete_headers(const Request& request, const Text& address
   return headers;
 }
 
-// A picture that a script sends as "text/html" is one all the same: texts hold no zero byte.
+// A page, or a part of one. A picture that a script sends as "text/html" is a picture: texts hold no zero
+// byte.
 bool is_web_page(View type, View beginning) {
   beginning.remove_prefix(std::min(beginning.find_first_not_of("\xEF\xBB\xBF \t\r\n"), beginning.size()));
   for (const View mark : {"<!doctype html", "<html"}) {
     if (beginning.size() >= mark.size() && ::strncasecmp(beginning.data(), mark.data(), mark.size()) == 0)
       return true;
   }
-  return type.find("html") != View::npos && beginning.find('\0') == View::npos;
+  const auto types = {"html", "javascript", "json", "css"};
+  const auto is_in_type = [&](View name) { return type.find(name) != View::npos; };
+  return std::any_of(types.begin(), types.end(), is_in_type) && beginning.find('\0') == View::npos;
 }
 
 // Where the body of one answer goes.

@@ -53,6 +53,7 @@ void open_folder(Item& item) {
       .position = batch.position_number,
       .position_width = batch.position_width,
       .front_number = work.site.names == Names::numbered ? batch.links_started : batch.position_number};
+  work.serial = store.naming.tt3;
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   if (work.site.folder == Folder::by_template && options.show_title && store.naming.xx25)

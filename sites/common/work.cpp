@@ -57,7 +57,14 @@ Answer fetch_file(const ItemRun& run, const Text& address, const Path* into) {
   const Request request{.url = address, .media = true};
   const auto fetch = [&] { return run.http.send(request, run.stop, into); };
   Answer answer = fetch();
-  const bool hopeless = answer.end == Answer::End::stopped || answer.end == Answer::End::refused ||
-                        answer.end == Answer::End::disk_full;
-  return answer.ok() || hopeless ? answer : fetch();
+  switch (answer.end) {
+    case Answer::End::stopped:
+    case Answer::End::refused:
+    case Answer::End::disk_full:
+      return answer;
+    case Answer::End::no_media:
+      return names_picture(address) ? fetch() : answer;
+    default:
+      return answer.ok() ? answer : fetch();
+  }
 }

@@ -24,7 +24,7 @@ struct Work {
   int serial = 1;                                   // of numbered names
   std::map<Kind, int> kept{};                       // pictures so far
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
-  std::set<Path> places{};                          // taken in this run
+  std::set<Bytes> places{};                         // taken in this run
   std::vector<SavedPicture> saved{};
   EarlierFiles earlier{};  // empty for shops that fetch everything anew
   Text local_description{}, remote_description{};
