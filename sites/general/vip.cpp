@@ -25,7 +25,7 @@ const Site download_vip_item{
         },
     .main_videos =
         [](Item& item) {
-          const Text video = json_value(item.page, "videoUrl");
+          const Text video = json_string(piece(item.page, "\"videoUrl\":\"", ""));
           return std::vector{
               Video{video.empty() ? text_between_markers(item.page, "source src=\"", "\"") : video}};
         },
