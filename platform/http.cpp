@@ -13,18 +13,12 @@
 #include <optional>
 
 #include "platform/files.h"
+#include "platform/release.h"
 #include "platform/test_hosts.h"
 #include "platform/trimmed.h"
 
 namespace {
 
-template <auto release>
-struct Release {
-  template <class Handle>
-  void operator()(Handle* handle) const {
-    release(handle);
-  }
-};
 using Easy = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
 using Multi = std::unique_ptr<CURLM, Release<curl_multi_cleanup>>;
 using Lines = std::unique_ptr<curl_slist, Release<curl_slist_free_all>>;

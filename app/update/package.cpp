@@ -7,14 +7,9 @@
 #include <array>
 #include <memory>
 
+#include "platform/release.h"
+
 namespace {
-template <auto release>
-struct Release {
-  template <class Handle>
-  void operator()(Handle* handle) const {
-    release(handle);
-  }
-};
 using Digest = std::unique_ptr<EVP_MD_CTX, Release<EVP_MD_CTX_free>>;
 using Key = std::unique_ptr<EVP_PKEY, Release<EVP_PKEY_free>>;
 using Zip = std::unique_ptr<std::remove_pointer_t<unzFile>, Release<unzClose>>;

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/release.h"
 #include "tests/support/temporary_folder.h"
 
 class TestCertificates {
@@ -16,13 +17,6 @@ class TestCertificates {
   void use(SSL*, const std::string& host);  // makes the certificate when it is the first time
 
  private:
-  template <auto release>
-  struct Release {
-    template <class Handle>
-    void operator()(Handle* handle) const {
-      release(handle);
-    }
-  };
   using Certificate = std::unique_ptr<X509, Release<X509_free>>;
 
   TestCertificates();
