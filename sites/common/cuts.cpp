@@ -50,8 +50,11 @@ Text rewritten(Text text, const std::vector<Rewrite>& rewrites) {
   return text;
 }
 
-std::vector<RemotePicture> pictures(View block, const PictureCuts& cuts) {
+std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   using Where = PictureCuts::Name::Where;
+  const bool in_script = cuts.each.ends_with("//") && contains(page_block, "\\/\\/");
+  const Text without_escapes = in_script ? replace(page_block, "\\/", "/") : Text{};
+  const View block = in_script ? without_escapes : page_block;
   std::vector<std::size_t> starts = address_starts(block, cuts.each);
   starts.insert(starts.begin(), 0);
   starts.push_back(block.size());

@@ -14,9 +14,11 @@ Text rewritten(Text text, const std::vector<Rewrite>&);
 
 // How the pictures of a block stand in it. Behind a mark like `"url":"` a JSON string is read.
 struct PictureCuts {
-  Text each = "//";  // in front of each address; "//" at its end belongs to the address, with any scheme
-  Text end = "\"";   // "": the address ends with the piece
-  Text prefix{};     // put in front of what was cut
+  // In front of each address. "//" at its end belongs to the address, with any scheme, and may stand as
+  // "\/\/".
+  Text each = "//";
+  Text end = "\"";                  // "": the address ends with the piece
+  Text prefix{};                    // put in front of what was cut
   std::vector<Rewrite> rewrites{};  // to the large picture
   std::vector<Text> cut_at{};       // the address ends before the first of these
   struct Name {

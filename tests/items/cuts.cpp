@@ -1,0 +1,57 @@
+// Addresses and pictures in the texts of a page.
+#include <gtest/gtest.h>
+
+#include "sites/common/site.h"
+#include "toolkit/links.h"
+
+namespace {
+
+TEST(Cuts, AddressesAreCompletedAsBrowsersDo) {
+  const View page = "https://www.test.com/a/item.html?id=1/2#top";
+  const std::pair<View, View> cases[] = {
+      {"http://i.com/a.jpg", "http://i.com/a.jpg"},
+      {"//i.com/a.jpg", "https://i.com/a.jpg"},
+      {" //i.com/a\t b.jpg?x=1&amp;y=2\n", "https://i.com/ab.jpg?x=1&y=2"},
+      {"/b.jpg", "https://www.test.com/b.jpg"},
+      {"b.jpg", "https://www.test.com/a/b.jpg"},
+      {"?id=2", "https://www.test.com/a/item.html?id=2"},
+      {"// a comment", ""},
+      {"data:image/png;base64,AA//BB", ""},
+      {"javascript:void(0)", ""},
+      {"#", ""},
+      {"", ""},
+  };
+  for (const auto& [address, whole] : cases) EXPECT_EQ(complete_address(page, address), whole) << address;
+  EXPECT_EQ(complete_address("http://www.test.com", "b.jpg"), "http://www.test.com/b.jpg");
+}
+
+TEST(Cuts, PicturesComeWithTheNamesBesideThem) {
+  using Where = PictureCuts::Name::Where;
+  struct Case {
+    View block;
+    PictureCuts cuts;
+    std::string found;  // address=name, each
+  };
+  const Case cases[] = {
+      {R"(<img src="//i.com/a.jpg" title="red"><img src="https://i.com//b.jpg">)",
+       {.name = {"title=\""}},
+       "//i.com/a.jpg=red https://i.com//b.jpg= "},
+      {R"(["http:\/\/i.com\/a.jpg","\/\/i.com\/b.jpg"])", {}, "http://i.com/a.jpg= //i.com/b.jpg= "},
+      {R"(<i t="x" t="red"><img src="//i.com/a.jpg"><i t="blue"><img src="//i.com/b.jpg">)",
+       {.each = "src=\"//", .name = {"t=\"", "\"", Where::before}},
+       "//i.com/a.jpg=red //i.com/b.jpg=blue "},
+      {R"(a url(//i.com/a_60x60.jpg?x) href="//i.com/")",
+       {.each = "url(//", .end = ")", .rewrites = {{"_60x60"}}, .cut_at = {"?"}},
+       "//i.com/a.jpg= "},
+      {R"({"url":"i.com\/a\u002Ejpg"})", {.each = "\"url\":\"", .prefix = "http://"}, "http://i.com/a.jpg= "},
+      {"nothing", {}, ""},
+  };
+  for (const Case& c : cases) {
+    std::string found;
+    for (const RemotePicture& picture : pictures(c.block, c.cuts))
+      found += picture.url + "=" + picture.name + " ";
+    EXPECT_EQ(found, c.found);
+  }
+}
+
+}  // namespace
