@@ -7,7 +7,6 @@
 namespace {
 
 constexpr Worker download_taobao_family_item{};  // opens Tmall pages in a window when the user wants that
-constexpr Worker download_aliexpress_item{};
 constexpr View aliexpress = "aliexpress.";
 
 // What users copy, and the address that holds the large picture or the item.
@@ -60,7 +59,7 @@ constexpr Route table[] = {
     {"衣联网", {"www.eelly.com/"}},
     {"苏宁易购", {"product.suning.com/"}, download_suning_item},
     {"美丽说", {"www.meilishuo.com/share/item/"}},
-    {"蘑菇街", {"shop.mogujie.com/detail/", "shop.mogu.com/detail/"}},
+    {"蘑菇街", {"shop.mogujie.com/detail/", "shop.mogu.com/detail/"}, download_mogujie_item},
     {"顺丰优选", {"www.sfbest.com/html/products/"}, download_sfbest_item},
     {"聚划算", {"detail.ju.taobao.com"}},
     {"贝贝网", {".beibei.com/detail/"}},
@@ -164,14 +163,9 @@ bool takes(const Route& route, View link) {
 
 // The site ignores the words in front of the number; this is the form that the downloader reads.
 Text old_aliexpress_address(View link) {
-  View id = before_query(link);
-  while (id.ends_with('/')) id.remove_suffix(1);
-  id = id.substr(id.rfind('/') + 1);
-  id = id.substr(0, id.find('.'));
-  id = id.substr(id.rfind('_') + 1);
   return "https://www.aliexpress.com/item/"
          "AFS-ZDJP-Men-2018-New-Summer-Men-s-Solid-Military-Short-Sleeves-Shirts-Cotton-Breathable-Chemise/" +
-         Text(id) + ".html";
+         aliexpress_id(link) + ".html";
 }
 
 bool is_old_aliexpress_page(View link) {

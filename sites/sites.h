@@ -3,6 +3,7 @@
 #include "sites/common/site.h"
 
 extern const Site download_9ji_item;
+extern const Site download_aliexpress_item;
 extern const Site download_baidu_mall_item;
 extern const Site download_daling_item;
 extern const Site download_dangdang_item;
@@ -10,6 +11,7 @@ extern const Site download_fenqile_item;
 extern const Site download_gome_item;
 extern const Site download_haier_mall_item;
 extern const Site download_juanpi_deal;
+extern const Site download_mogujie_item;
 extern const Site download_pinzhi365_item;
 extern const Site download_sfbest_item;
 extern const Site download_suning_item;
@@ -20,5 +22,6 @@ extern const Site download_vvic_item;
 extern const Site download_xiaomi_youpin_item;
 extern const Site download_yhd_item;
 
+Text aliexpress_id(View link);
 Outcome download_direct_file_link(const ItemRun&);
 Outcome localize_csv_package(const ItemRun&);

@@ -127,7 +127,7 @@ std::vector<Span> http_addresses(View html) {
 }
 
 bool is_picture(View address, const DescriptionRules& rules) {
-  const auto holds = [&](View mark) { return contains(address, mark); };
+  const auto holds = [&](View mark) { return contains(address, mark, Case::any); };
   if (rules.accept == Accept::any) {
     const Text path = before(address, "?");
     return !holds(".htm") && !path.ends_with(".js") && !path.ends_with(".css");

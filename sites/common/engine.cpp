@@ -5,13 +5,13 @@
 
 namespace {
 
-bool show_page(Item& item, const Text& address) {
+bool show_page(Item& item) {
   Work& work = item.work();
-  const BrowserPage shown = item.browser({.address = address, .profile = *work.site.page.browser});
-  if (shown.end != BrowserPage::End::ready) return false;
-  item.page = shown.source;
-  work.page_address = shown.address;
-  return work.outcome.page_found = true;
+  const BrowserPage shown = item.browser(work.site.page.browser(item));
+  work.outcome.page_found = shown.end == BrowserPage::End::ready;
+  item.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
+  if (work.outcome.page_found) work.page_address = shown.address;
+  return work.outcome.page_found;
 }
 
 void fetch_page(Item& item) {
@@ -22,7 +22,7 @@ void fetch_page(Item& item) {
   const auto holds = [&](const Text& marker) {
     return !item.page.empty() && (marker.empty() || contains(item.page, marker));
   };
-  if (fetch.browser_first && show_page(item, request.url)) return;
+  if (fetch.browser_first && show_page(item)) return;
   for (int i = 0; i < fetch.tries && !request.url.empty() && !item.stop_asked(); ++i) {
     const Answer answer = item.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;
@@ -36,7 +36,7 @@ void fetch_page(Item& item) {
   }
   work.outcome.page_found = !fetch.will_do.empty() && holds(fetch.will_do);
   if (work.outcome.page_found || !fetch.browser || fetch.browser_first || item.stop_asked()) return;
-  show_page(item, request.url);
+  show_page(item);
 }
 
 void read_page(Item& item) {

@@ -21,7 +21,12 @@ constexpr KindFolder kind_folders[] = {
 };
 
 Text folder_name(Item& item, const Work& work) {
+  const auto& [options, store, marks, services] = work.settings;
   switch (work.site.folder) {
+    case Folder::template_or_title: {
+      const Text name = options.show_title ? name_by_template(store.naming, work.names) : Text{};
+      return name.empty() ? item.title : name;
+    }
     case Folder::title:
       return item.title;
     case Folder::title_kolvane:
@@ -31,7 +36,7 @@ Text folder_name(Item& item, const Work& work) {
     case Folder::by_template:
       break;
   }
-  return build_item_folder_name(work.settings.store.naming, work.settings.options.show_title, work.names);
+  return build_item_folder_name(store.naming, options.show_title, work.names);
 }
 
 }  // namespace
@@ -56,8 +61,9 @@ void open_folder(Item& item) {
   work.serial = store.naming.tt3;
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
-  if (work.site.folder == Folder::by_template && options.show_title && store.naming.xx25)
-    work.name_suffix = "_" + work.folder_name;
+  const bool named_by_user =
+      work.site.folder == Folder::by_template || work.site.folder == Folder::template_or_title;
+  if (named_by_user && options.show_title && store.naming.xx25) work.name_suffix = "_" + work.folder_name;
   if (work.site.id_as_title && item.title.empty()) item.title = work.names.id;
 
   work.folder = options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);

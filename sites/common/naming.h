@@ -13,5 +13,6 @@ struct NameValues {
 
 Text file_title(View title);  // as a title stands in names
 Text name_without_title(const NameValues&);
+Text name_by_template(const FolderNamingSettings&, const NameValues&);  // "" when the user left it empty
 // By the template, or without it by the id, else the title.
 Text build_item_folder_name(const FolderNamingSettings&, bool use_template, const NameValues&);

@@ -2,4 +2,6 @@
 // Pages that only a browser gets, and how to tell that they are there.
 #include "platform/browser/pages.h"
 
+extern const PageProfile mogujie_item_page;
 extern const PageProfile yhd_item_page;
+PageProfile aliexpress_item_page(View login_host);

@@ -43,7 +43,8 @@ struct Review {
 
 enum class Charset { detect, gbk };
 enum class Folder {
-  by_template,    // as the user set it; without that its id, else its title, and "_Kolvane"
+  by_template,  // as the user set it; without that its id, else its title, and "_Kolvane"
+  template_or_title,
   title,          // the title alone
   title_kolvane,  // the title and "_Kolvane"
   own             // what folder_name says
@@ -64,8 +65,8 @@ struct PageFetch {
   int tries = 5;
   std::chrono::milliseconds first_pause{500}, pause{0};  // after the first try; after each one
   Charset charset = Charset::detect;
-  const PageProfile* browser = nullptr;  // asked when the marker never came …
-  bool browser_first = false;            // … or before any other request
+  PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
+  bool browser_first = false;               // … or before any other request
 };
 
 struct MainRules {
@@ -100,6 +101,8 @@ struct DescriptionRules {
   bool always_jpg = false;
   bool letter_codes = false;  // numbered names: A0 … A9, B0 …
 };
+
+bool is_picture(View address, const DescriptionRules&);  // or may be one
 
 struct OtherRules {
   bool plain = false;  // always in the folder 其他图片, by plain numbers

@@ -55,8 +55,7 @@ struct Span {
   View in(View text) const { return text.substr(begin, end - begin); }
 };
 std::vector<Span> http_addresses(View html);
-bool is_picture(View address, const DescriptionRules&);  // or may be one
-bool names_picture(View address);                        // a page behind any other is passed over
+bool names_picture(View address);  // a page behind any other is passed over
 
 Text kind_title(const Settings&, Kind);                   // the name of its folder
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

@@ -51,7 +51,10 @@ const Site download_yhd_item{
              .tries = 10,
              .first_pause = {},
              .pause = std::chrono::milliseconds{10},
-             .browser = &yhd_item_page},
+             .browser =
+                 [](Item& item) {
+                   return PageRequest{item.link, yhd_item_page};
+                 }},
     .folder = Folder::own,
     .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },

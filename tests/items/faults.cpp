@@ -72,11 +72,15 @@ TEST(Faults, EndTheItemInOrder) {
 TEST(Faults, ALinkThatLeadsToNoItemStays) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
-  ItemWorld world;
-  Site site = test_site();
-  site.read_page = [](Item& item) { item.give_up(); };
-  EXPECT_FALSE(world.run(site, link).finished());
-  EXPECT_EQ(world.files(), Files{});
+  Site no_item = test_site(), page_of_browser = test_site();
+  no_item.read_page = [](Item& item) { item.give_up(); };
+  page_of_browser.page.marker = "only after a login";
+  page_of_browser.page.browser = [](Item& item) { return PageRequest{item.link}; };  // the user closes it
+  for (const Site& site : {no_item, page_of_browser}) {
+    ItemWorld world;
+    EXPECT_FALSE(world.run(site, link).finished());
+    EXPECT_EQ(world.files(), Files{});
+  }
 }
 
 TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {

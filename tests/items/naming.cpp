@@ -42,6 +42,23 @@ TEST(Naming, FoldersFollowTheTemplate) {
   }
 }
 
+TEST(Naming, SomeShopsTakeTheTitleWhereNoTemplateIs) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
+  Site site = test_site();
+  site.folder = Folder::template_or_title;
+  const auto folder = [&](View pattern, bool use_template) {
+    ItemWorld world;
+    world.wishes.store.naming.文件夹标题 = pattern;
+    world.wishes.options.show_title = use_template;
+    world.run(site, "http://www.test.com/item?id=7");
+    return world.files().begin()->substr(0, world.files().begin()->find('/'));
+  };
+  EXPECT_EQ(folder("商品ID或日期", true), "7");
+  EXPECT_EQ(folder("商品ID或日期", false), "Dress");
+  EXPECT_EQ(folder("", true), "Dress");
+}
+
 // The files of one item with two pictures of each kind, one of them without a colour name.
 std::string picture_names(const Site& site, const std::function<void(FolderNamingSettings&)>& change) {
   TestShop shop("none");

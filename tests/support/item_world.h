@@ -25,7 +25,7 @@ class ItemWorld : public ItemHost, public Pages {
   template <class Worker>
   Outcome run(const Worker& worker, View link) {
     batch.current_link = link;
-    const ItemRun item{batch, *this, *http, *this, book, tables, stop.get_token()};
+    const ItemRun item{batch, *this, *http, *pages, book, tables, stop.get_token()};
     if constexpr (std::is_same_v<Worker, Site>) {
       return run_item(worker, item);
     } else {
@@ -46,6 +46,7 @@ class ItemWorld : public ItemHost, public Pages {
   Settings wishes;
   BatchRunState batch;
   std::unique_ptr<Http> http = make_http();
+  Pages* pages = this;  // gives up at once
   FolderBook book{folder / "folders.txt"};
   BatchTables tables;
   std::stop_source stop;

@@ -73,7 +73,7 @@ const struct {
 
 Text type_of(View place, View body) {
   for (const auto& known : known_types) {
-    if (place.ends_with(known.ending)) return Text(known.type);
+    if (lower(place).ends_with(known.ending)) return Text(known.type);
   }
   const auto first = body.find_first_not_of(" \t\r\n");
   const char begin = first == View::npos ? '\0' : body[first];

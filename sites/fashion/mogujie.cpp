@@ -1,0 +1,60 @@
+// Mogujie: scripts build the page, so only the browser gets it. An interface gives the description.
+#include <set>
+
+#include "sites/sites.h"
+#include "toolkit/links.h"
+
+namespace {
+
+// Numbers count the pictures, not the places in the list: two sizes of a colour share one picture.
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  auto colours = pictures(
+      replace(piece(item.page, "J_GoodsSku", "</ol>"), "\\", ""),
+      {.each = "data-src=\"", .name = {.begin = "<li title=\"", .where = PictureCuts::Name::Where::before}});
+  std::set<Text> seen;
+  std::erase_if(colours, [&](const RemotePicture& colour) {
+    return !seen.insert(http_form(complete_address(item.link, colour.url))).second;
+  });
+  for (int number = 1; auto& colour : colours) colour.name = std::to_string(number++) + "_" + colour.name;
+  return colours;
+}
+
+Text description(Item& item) {
+  const Text address = "//" + item.host("interface", "shop.mogujie.com") +
+                       "/ajax/mgj.pc.detailinfo/v1?_ajax=1&itemId=" + item.id;
+  const Text answer =
+      item.id.empty() ? Text{} : item.get({.url = address}, "{", 5, std::chrono::milliseconds{500});
+  if (answer.empty()) return {};
+  Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
+  for (const RemotePicture& picture : pictures(json_unescape(answer)))
+    if (is_picture(picture.url, download_mogujie_item.html)) html += picture_lines({picture}) + "<br><br>";
+  return html + "</p>";
+}
+
+}  // namespace
+
+const Site download_mogujie_item{
+    .key = "mogujie",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
+    .page = {.tries = 0,
+             .browser =
+                 [](Item& item) {
+                   return PageRequest{item.link, mogujie_item_page};
+                 }},
+    .read_page =
+        [](Item& item) {
+          item.title = piece(item.page, "<title>", "</");
+          if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
+        },
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(replace(piece(item.page, "J_SmallImgs", "</ul>"), "\\", ""),
+                          {.rewrites = {{"_100x100.jpg", "", true}}});
+        },
+    .main = {.skip = {"Orvi.lo"}},
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true, .always_jpg = true},
+    .description = description,
+    .html = {.rewrites = {}, .keep_backslashes = true, .refs = Refs::src, .accept = Accept::picture},
+};

@@ -1,0 +1,94 @@
+#pragma once
+// One item of a shop, from its link to the files on disk.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <regex>
+#include <set>
+#include <span>
+
+#include "sites/routes.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+#include "toolkit/clock.h"
+
+inline const Path shops = KOLVANE_SHOPS;
+
+// Those whose folder holds such a list.
+inline std::vector<std::string> shops_with(const std::string& list) {
+  std::vector<std::string> names;
+  for (const auto& shop : std::filesystem::directory_iterator(shops))
+    if (std::filesystem::exists(shop.path() / list)) names.push_back(shop.path().filename());
+  return names;
+}
+
+// What each address answers, to tell where a saved file came from.
+inline std::map<Bytes, std::string> sources(std::span<const SeenRequest> requests, Http& http) {
+  std::map<Bytes, std::string> found;
+  for (const SeenRequest& request : requests) {
+    const Text address = (request.secure ? "https://" : "http://") + request.host + request.path;
+    found.emplace(http.send({.url = address}, {}).body, gbk_to_utf8(address));
+  }
+  return found;
+}
+
+// Times stand in names where a shop tells no id, and at the end of the names of review pictures.
+inline std::string without_times(std::string path, const std::set<std::string>& times) {
+  for (const std::string& time : times)
+    if (const auto at = path.find(time); at != std::string::npos) path.replace(at, time.size(), "TIME");
+  return std::regex_replace(path, std::regex(gbk_to_utf8("(/（.*_\\d+_\\d+_\\d+)\\d{5}\\.")), "$1TIME.");
+}
+
+inline void expect_local_pictures(const Path& page) {
+  for (const Text& address : entries(read_file(page).value_or(""), "file://"))
+    EXPECT_TRUE(std::filesystem::exists(to_path(url_decode(address)))) << gbk_to_utf8(address);
+}
+
+// `list`: a link, then every file that must come of it; tests/README.md tells more.
+inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld& world,
+                              const std::function<Outcome(const Worker&, const Text& link)>& run) {
+  std::istringstream expected(read_file(list).value());
+  std::string link;
+  std::getline(expected, link);
+  const std::size_t earlier_requests = shop.requests().size();
+
+  world.wishes.store.naming.文件夹标题 = "商品标题_商品ID或日期_货号_商品编码";
+  const Job job = job_for(utf8_to_gbk(link), false);
+  ASSERT_TRUE(job.worker) << "no shop takes " << link;
+  const std::time_t begin = std::time(nullptr);
+  const Outcome outcome = run(job.worker, job.link);
+  std::set<std::string> times;
+  for (std::time_t time = begin; time <= std::time(nullptr); ++time) times.insert(date_digits(time));
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 0);
+
+  const auto requests = shop.requests();
+  const auto source = sources(std::span(requests).subspan(earlier_requests), *world.http);
+  const Path save = world.wishes.options.save_folder;
+  std::multiset<std::string> files, wanted;
+  std::map<std::string, Bytes> texts;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(save)) {
+    const std::string path = without_times(std::filesystem::relative(entry.path(), save), times);
+    if (entry.is_directory()) {
+      if (std::filesystem::is_empty(entry)) files.insert(path + "/");
+      continue;
+    }
+    const Bytes bytes = read_file(entry.path()).value();
+    const auto from = source.find(bytes);
+    files.insert(from == source.end() ? path : path + " <- " + from->second);
+    texts[path] = bytes;
+    if (entry.path().extension() == ".html") expect_local_pictures(entry.path());
+  }
+  for (std::string line; std::getline(expected, line);) {
+    const auto text = line.find(" ~ ");
+    if (text == std::string::npos) {
+      wanted.insert(line);
+    } else {
+      EXPECT_NE(gbk_to_utf8(texts[line.substr(0, text)]).find(line.substr(text + 3)), std::string::npos)
+          << line << "\nin " << gbk_to_utf8(texts[line.substr(0, text)]);
+    }
+  }
+  std::string found;
+  for (const std::string& line : files) found += line + "\n";
+  EXPECT_TRUE(files == wanted) << found;
+}
