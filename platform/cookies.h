@@ -21,3 +21,7 @@ class CookieJar {
   virtual std::vector<Cookie> all() const = 0;
   virtual void put(const std::vector<Cookie>&) = 0;  // one that is gone already removes its namesake
 };
+
+// A line of a Netscape cookie file: domain, sub-domains too, path, secure, expires, name, value.
+Bytes cookie_line(const Cookie&);
+Cookie read_cookie_line(View);

@@ -79,8 +79,6 @@ class Share {
   std::array<std::mutex, CURL_LOCK_DATA_LAST> locks_;
 };
 
-// Cookies go in and out as lines of a Netscape cookie file: domain, sub-domains too, path, secure, expires,
-// name, value.
 class SharedCookies : public CookieJar {
  public:
   explicit SharedCookies(const Share& share) : access_(curl_easy_init()) {
@@ -94,7 +92,7 @@ class SharedCookies : public CookieJar {
     const Lines owner(lines);
     std::vector<Cookie> cookies;
     for (; lines; lines = lines->next) {
-      Cookie cookie = read(lines->data);
+      Cookie cookie = read_cookie_line(lines->data);
       if (cookie.expires == 0 || cookie.expires > std::time(nullptr)) cookies.push_back(std::move(cookie));
     }
     return cookies;
@@ -104,37 +102,11 @@ class SharedCookies : public CookieJar {
     const std::lock_guard lock(mutex_);
     for (const Cookie& cookie : cookies) {
       if (has_control_characters(cookie.domain + cookie.path + cookie.name + cookie.value)) continue;
-      curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, written(cookie).c_str());
+      curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, cookie_line(cookie).c_str());
     }
   }
 
  private:
-  static constexpr View http_only_mark = "#HttpOnly_";
-
-  static Text written(const Cookie& cookie) {
-    const auto truth = [](bool value) { return value ? "\tTRUE\t" : "\tFALSE\t"; };
-    return Text(cookie.http_only ? http_only_mark : "") + cookie.domain +
-           truth(cookie.domain.starts_with('.')) + cookie.path + truth(cookie.secure) +
-           std::to_string(cookie.expires) + "\t" + cookie.name + "\t" + cookie.value;
-  }
-
-  static Cookie read(View line) {
-    std::array<View, 7> fields;
-    for (View& field : fields) {
-      field = line.substr(0, line.find('\t'));
-      line.remove_prefix(std::min(field.size() + 1, line.size()));
-    }
-    const bool http_only = fields[0].starts_with(http_only_mark);
-    if (http_only) fields[0].remove_prefix(http_only_mark.size());
-    return {.domain = Text(fields[0]),
-            .path = Text(fields[2]),
-            .name = Text(fields[5]),
-            .value = Bytes(fields[6]),
-            .expires = std::atoll(fields[4].data()),
-            .secure = fields[3] == "TRUE",
-            .http_only = http_only};
-  }
-
   mutable std::mutex mutex_;
   Easy access_;
 };
