@@ -8,10 +8,9 @@
 
 // The account field of a shop's login page. Passwords are the user's and the browser's business.
 struct LoginForm {
+  Text shop{};    // section of the settings that keeps the account
   Text origin{};  // "https://login.aliexpress.com": filled on no other scheme or host
   Text field{};   // its id in the page
-  Text account{};
-  std::function<void(View account)> save{};  // called by the window thread
 };
 
 // What a page is wanted for, and how to see that it is there. The functions run on the window thread.
@@ -32,7 +31,7 @@ struct PageRequest {
 };
 
 struct BrowserPage {
-  enum class End { ready, closed, stopped, timed_out };
+  enum class End { ready, closed, stopped, timed_out, unreachable };
   End end = End::timed_out;
   Text source{};   // empty unless ready
   Text address{};  // where the page ended up
@@ -43,7 +42,7 @@ class Pages {
   virtual ~Pages() = default;
   // Called by a worker, never by the window thread. Requests are served in turn.
   virtual BrowserPage get(const PageRequest&, std::stop_token) = 0;
-  // Cookies of the browser and of the HTTP client, and the browser's cache. Sites that the user has seen in a
-  // page window keep their cookies until the program ends. Any thread.
+  // Clears the cookies of the browser and of the HTTP client; there is no cache. Sites that the user has seen
+  // in a page window keep theirs until the program ends. Any thread.
   virtual void forget() = 0;
 };

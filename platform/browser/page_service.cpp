@@ -1,0 +1,178 @@
+#include "platform/browser/page_service.h"
+
+#include <QCoreApplication>
+#include <QNetworkCookieJar>
+#include <QWebEnginePage>
+#include <QWebEngineProfile>
+#include <QWebEngineSettings>
+#include <sstream>
+
+#include "platform/browser/cookie_bridge.h"
+#include "platform/gui/text.h"
+
+namespace {
+
+// Knows which endings of host names, such as "com.cn", many owners share.
+struct SharedEndings : QNetworkCookieJar {
+  bool contains(const QString& domain) const {
+    QNetworkCookie cookie;
+    cookie.setDomain(u'.' + domain);
+    return !validateCookie(cookie, QUrl(QStringLiteral("http://shop.") + domain));
+  }
+};
+
+// "login.taobao.com" and ".taobao.com" are one site: taobao.com.
+Text site_of(View host) {
+  const SharedEndings shared;
+  QString site = QString::fromUtf8(host.data(), static_cast<qsizetype>(host.size()));
+  if (site.startsWith(u'.')) site.remove(0, 1);
+  for (qsizetype dot = site.indexOf(u'.'); dot >= 0; dot = site.indexOf(u'.')) {
+    const QString parent = site.mid(dot + 1);
+    if (shared.contains(parent)) break;
+    site = parent;
+  }
+  return site.toStdString();
+}
+
+constexpr const char* cookie_file = "cookies.txt";
+
+bool make_private_folder(const Path& folder) {
+  std::error_code error;
+  make_folders(folder);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+  return !error;
+}
+
+}  // namespace
+
+PageService::PageService(CookieJar& jar, Options options) : jar_(jar), options_(std::move(options)) {
+  connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, &PageService::close);
+  load_cookies();
+}
+
+PageService::~PageService() {
+  close();
+}
+
+BrowserPage PageService::get(const PageRequest& request, std::stop_token stop) {
+  const auto order = std::make_shared<PageOrder>(request, std::move(stop));
+  {
+    const std::lock_guard lock(mutex_);
+    if (closed_) return {.end = BrowserPage::End::closed};
+    orders_.push_back(order);
+    QMetaObject::invokeMethod(this, &PageService::serve_next, Qt::QueuedConnection);
+  }
+  return order->wait();
+}
+
+void PageService::start() {
+  if (profile_) return;
+  profile_ = std::make_unique<QWebEngineProfile>(QStringLiteral("kolvane"));
+  profile_->setPersistentStoragePath(QString::fromStdU16String(options_.folder.u16string()));
+  // As good as none. A cache that is cleared, also by turning it off, makes the next page hang.
+  profile_->setHttpCacheMaximumSize(1);
+  profile_->setPersistentCookiesPolicy(QWebEngineProfile::NoPersistentCookies);  // kept with the client's
+  profile_->setHttpAcceptLanguage(QStringLiteral("zh-CN,zh;q=0.9"));
+  profile_->settings()->setDefaultTextEncoding(QStringLiteral("GBK"));
+  profile_->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
+  // The store of cookies opens with the first page.
+  QWebEnginePage(profile_.get()).setUrl(QUrl(QStringLiteral("about:blank")));
+  cookies_ = std::make_unique<CookieBridge>(*profile_->cookieStore(), jar_);
+}
+
+void PageService::serve_next() {
+  if (visit_) return;
+  const auto order = next_order();
+  if (!order) return;
+  start();
+  const auto next = [this] {
+    visit_.reset();
+    save_cookies();
+    serve_next();
+  };
+  visit_ = std::make_unique<PageVisit>(
+      order, make_window(order->request.profile), options_.limits,
+      [this, next] { QMetaObject::invokeMethod(this, next, Qt::QueuedConnection); });
+}
+
+std::shared_ptr<PageOrder> PageService::next_order() {
+  const std::lock_guard lock(mutex_);
+  while (!orders_.empty()) {
+    const auto order = std::move(orders_.front());
+    orders_.pop_front();
+    if (!order->stop.stop_requested()) return order;
+  }
+  return nullptr;
+}
+
+std::unique_ptr<PageWindow> PageService::make_window(const PageProfile& profile) {
+  auto window = std::make_unique<PageWindow>(*profile_, profile.hint);
+  connect(&window->page(), &QWebEnginePage::navigationRequested, cookies_.get(),
+          &CookieBridge::bring_to_browser);
+  window->when_seen = [this](const QUrl& url) {
+    const std::lock_guard lock(mutex_);
+    seen_sites_.insert(site_of(url.host().toStdString()));
+  };
+  if (const LoginForm& login = profile.login; !login.origin.empty()) {
+    const auto save = [this, shop = login.shop](View account) {
+      if (options_.save_account) options_.save_account(shop, account);
+    };
+    window->offer_login(login, options_.account ? options_.account(login.shop) : Text(), save);
+  }
+  return window;
+}
+
+void PageService::open_browser(const PageProfile& profile, View address) {
+  start();
+  if (!browser_) {
+    browser_ = make_window(profile);
+    browser_->offer_address_line();
+    if (!address.empty()) browser_->open(address);
+  }
+  browser_->reveal();
+}
+
+bool PageService::is_seen(View cookie_domain) const {
+  const std::lock_guard lock(mutex_);
+  return seen_sites_.contains(site_of(cookie_domain));
+}
+
+void PageService::forget() {
+  const auto keep = [this](View domain) { return is_seen(domain); };
+  std::vector<Cookie> cookies = jar_.all();
+  std::erase_if(cookies, [&](const Cookie& cookie) { return keep(cookie.domain); });
+  for (Cookie& cookie : cookies) cookie.expires = 1;
+  jar_.put(cookies);
+  QMetaObject::invokeMethod(this, [this, keep] {
+    if (cookies_) cookies_->forget(keep);
+  });
+}
+
+void PageService::close() {
+  std::deque<std::shared_ptr<PageOrder>> waiting;
+  {
+    const std::lock_guard lock(mutex_);
+    closed_ = true;
+    waiting.swap(orders_);
+  }
+  for (const auto& order : waiting) order->answer({.end = BrowserPage::End::closed});
+  visit_.reset();
+  browser_.reset();
+  save_cookies();
+}
+
+// The file lies in a folder that only the user can read.
+void PageService::save_cookies() {
+  Bytes lines;
+  for (const Cookie& cookie : jar_.all()) lines += cookie_line(cookie) + "\n";
+  if (lines == saved_cookies_ || !make_private_folder(options_.folder)) return;
+  if (write_file(options_.folder / cookie_file, lines)) saved_cookies_ = lines;
+}
+
+void PageService::load_cookies() {
+  saved_cookies_ = read_file(options_.folder / cookie_file).value_or(Bytes());
+  std::vector<Cookie> cookies;
+  std::istringstream lines(saved_cookies_);
+  for (Bytes line; std::getline(lines, line);) cookies.push_back(read_cookie_line(line));
+  jar_.put(cookies);
+}

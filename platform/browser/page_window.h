@@ -1,0 +1,35 @@
+#pragma once
+// The window of every page that the browser loads. A hidden one lays its page out and runs its scripts like a
+// visible one, but never comes to the screen.
+#include <QWebEngineView>
+#include <functional>
+#include <memory>
+
+#include "platform/browser/pages.h"
+
+namespace Ui {
+class PageWindow;
+}
+
+class PageWindow final : public QWidget {
+ public:
+  PageWindow(QWebEngineProfile&, View caption);
+  ~PageWindow() override;
+
+  QWebEnginePage& page() const;
+  void open(View address);
+  void reveal();
+  bool on_screen() const;
+  void join_modal_window();  // a modal window lets only those be used that belong to it
+
+  void offer_address_line();
+  void offer_login(const LoginForm&, View account, std::function<void(View account)> save);
+
+  std::function<void()> when_closed{};           // by the user
+  std::function<void(const QUrl&)> when_seen{};  // a page on the screen
+
+ private:
+  void closeEvent(QCloseEvent*) override;
+
+  std::unique_ptr<Ui::PageWindow> ui_;
+};

@@ -1,0 +1,3 @@
+#pragma once
+// The browser engine reads its switches once: call this before the QApplication is made.
+void prepare_browser();

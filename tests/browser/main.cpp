@@ -1,0 +1,21 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+#include "platform/browser/setup.h"
+#include "tests/browser/shop.h"
+
+TestShop& shop() {
+  static TestShop shop;
+  return shop;
+}
+
+int main(int argc, char** argv) {
+  testing::InitGoogleTest(&argc, argv);
+  if (testing::GTEST_FLAG(list_tests)) return RUN_ALL_TESTS();  // asked while building, without a display
+  shop();
+  prepare_browser();
+  const QApplication application(argc, argv);
+  QApplication::setQuitOnLastWindowClosed(false);
+  return RUN_ALL_TESTS();
+}

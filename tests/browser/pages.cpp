@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+#include <QWebEnginePage>
+#include <future>
+#include <set>
+#include <sstream>
+
+#include "platform/browser/page_service.h"
+#include "platform/gui/text.h"
+#include "platform/http.h"
+#include "tests/browser/shop.h"
+#include "tests/support/temporary_folder.h"
+
+using namespace std::chrono_literals;
+using End = BrowserPage::End;
+
+namespace {
+
+constexpr PageVisit::Limits patient{.hidden = 30s, .user = 30s};
+
+// In a real event loop: QTest's waiting naps between the browser's many small steps.
+bool wait_until(const std::function<bool()>& done, std::chrono::milliseconds most = 60s) {
+  QEventLoop loop;
+  QTimer look, limit;
+  look.callOnTimeout([&] {
+    if (done()) loop.quit();
+  });
+  limit.callOnTimeout(&loop, &QEventLoop::quit);
+  look.start(5ms);
+  limit.start(most);
+  loop.exec();
+  return done();
+}
+
+PageWindow* window_on_screen() {
+  for (QWidget* widget : QApplication::topLevelWidgets()) {
+    if (auto* window = dynamic_cast<PageWindow*>(widget); window && window->on_screen()) return window;
+  }
+  return nullptr;
+}
+
+std::function<bool(View)> holds(const Text& marker) {
+  return [marker](View page) { return page.find(marker) != View::npos; };
+}
+
+// A service with its HTTP client, and workers that ask while the window thread goes on.
+struct Service {
+  explicit Service(PageVisit::Limits limits = patient)
+      : options{.folder = folder / "browser", .limits = limits} {}
+
+  std::future<BrowserPage> ask(const Text& address, const PageProfile& profile = {},
+                               std::stop_token stop = {}) {
+    return std::async(std::launch::async, [=, this] { return pages.get({address, profile}, stop); });
+  }
+  static BrowserPage answer(std::future<BrowserPage> page) {
+    EXPECT_TRUE(wait_until([&] { return page.wait_for(0s) == std::future_status::ready; }));
+    return page.get();
+  }
+
+  TemporaryFolder folder;
+  std::unique_ptr<Http> http = make_http();
+  PageService::Options options;
+  PageService pages{http->cookies(), options};
+};
+
+std::set<Text> sent_cookies(View address) {
+  const auto requests = shop().requests();
+  for (auto request = requests.rbegin(); request != requests.rend(); ++request) {
+    if (request->host + request->path != address) continue;
+    std::set<Text> cookies;
+    std::istringstream line(request->header("Cookie"));
+    for (Text cookie; line >> cookie;) cookies.insert(cookie.substr(0, cookie.find(';')));
+    return cookies;
+  }
+  return {"no request"};
+}
+
+}  // namespace
+
+TEST(Pages, HiddenPageIsBuiltByItsScripts) {
+  shop().page(
+      "built.com/item",
+      "<meta charset=utf-8><title>连衣裙</title><div id=list></div><script>"
+      "setTimeout(() => requestAnimationFrame(() => { list.textContent = 'J_' + 'SmallImgs'; }), 1500);"
+      "</script>");
+  Service service;
+  const BrowserPage page =
+      Service::answer(service.ask("http://built.com/item", {.ready = holds("J_SmallImgs")}));
+  EXPECT_EQ(page.end, End::ready);
+  EXPECT_NE(page.source.find("<title>连衣裙"), Text::npos);
+  EXPECT_EQ(page.address, "http://built.com/item");
+}
+
+TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
+  shop().page("my.shop.com/item", "<div id=hideBox>");
+  shop().once("my.shop.com/item",
+              {.body = "<div class=login-form><form action=/login>", .type = "text/html"});
+  shop().answer("my.shop.com/login",
+                {.status = 302, .headers = {"Location: /item", "Set-Cookie: user=7; Path=/; HttpOnly"}});
+  shop().answer("api.shop.com/a", {.body = "a", .headers = {"Set-Cookie: plain=8; Domain=shop.com"}});
+  shop().answer("other.com/a", {.body = "a", .headers = {"Set-Cookie: other=9"}});
+  const PageProfile profile{.ready = holds("hideBox"), .needs_user = holds("login-form"), .hint = "请登录"};
+
+  Service service;
+  service.http->send({.url = "http://api.shop.com/a"}, {});
+  service.http->send({.url = "http://other.com/a"}, {});
+  auto page = service.ask("https://my.shop.com/item", profile);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  EXPECT_EQ(sent_cookies("my.shop.com/item"), std::set<Text>{"plain=8"});
+  EXPECT_EQ(window_on_screen()->windowTitle(), to_qstring("请登录"));
+  window_on_screen()->page().runJavaScript(QStringLiteral("document.forms[0].submit()"));
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+  EXPECT_FALSE(window_on_screen());
+
+  const auto plain_cookies = [&](const Text& host) {
+    service.http->send({.url = "http://" + host + "/plain"}, {});
+    return sent_cookies(host + "/plain");
+  };
+  EXPECT_EQ(plain_cookies("my.shop.com"), (std::set<Text>{"plain=8", "user=7"}));
+  Service::answer(service.ask("http://other.com/a"));
+  service.pages.forget();
+  EXPECT_EQ(plain_cookies("my.shop.com"), (std::set<Text>{"plain=8", "user=7"})) << "the user saw this shop";
+  EXPECT_EQ(plain_cookies("other.com"), std::set<Text>{});
+  Service::answer(service.ask("http://other.com/b"));
+  EXPECT_EQ(sent_cookies("other.com/b"), std::set<Text>{});
+}
+
+TEST(Pages, EveryRequestEndsForItsOwnReason) {
+  shop().page("a.com/never", "<p>加载中");
+  shop().page("a.com/last", "<p>last");
+  shop().answer("a.com/slow", {.body = "<p>slow", .type = "text/html", .delay = 3s});
+  const PageProfile shown{.ready = holds("there"), .hint = "请登录", .visible = true};
+  Service service, hasty({.hidden = 1s, .user = 1s});
+
+  auto closed = service.ask("http://a.com/never", shown);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  window_on_screen()->close();
+  EXPECT_EQ(Service::answer(std::move(closed)).end, End::closed);
+
+  EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", {.ready = holds("there")})).end, End::timed_out);
+  EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", shown)).end, End::timed_out);
+  EXPECT_EQ(Service::answer(service.ask("http://127.0.0.1:1/")).end, End::unreachable);
+
+  std::stop_source stop;
+  auto stopped = service.ask("http://a.com/slow", {}, stop.get_token());
+  ASSERT_TRUE(wait_until([] { return shop().requests_for("a.com/slow") > 0; }));
+  auto next = service.ask("http://a.com/last");
+  stop.request_stop();
+  EXPECT_EQ(Service::answer(std::move(stopped)).end, End::stopped);
+  EXPECT_NE(Service::answer(std::move(next)).source.find("<p>last"), Text::npos)
+      << "the page that comes late belongs to nobody";
+
+  auto open = service.ask("http://a.com/never", shown);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  auto waiting = service.ask("http://a.com/last");
+  service.pages.close();
+  EXPECT_EQ(Service::answer(std::move(open)).end, End::closed);
+  EXPECT_EQ(Service::answer(std::move(waiting)).end, End::closed);
+  EXPECT_EQ(Service::answer(service.ask("http://a.com/last")).end, End::closed);
+}
+
+TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
+  shop().page("modal.com/", "<p>登录");
+  Service service;
+  const auto click_reload = [](PageWindow& window) {
+    const auto* button = window.findChild<QPushButton*>(QStringLiteral("按钮1"));
+    const int before = shop().requests_for("modal.com/");
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button->geometry().center());
+    return wait_until([&] { return shop().requests_for("modal.com/") > before; }, 2s);
+  };
+  const int before = shop().requests_for("modal.com/");
+  auto page = service.ask("http://modal.com/", {.ready = holds("there"), .visible = true});
+  ASSERT_TRUE(wait_until([&] { return window_on_screen() && shop().requests_for("modal.com/") > before; }));
+  EXPECT_TRUE(click_reload(*window_on_screen()));
+  {
+    QDialog collector;
+    collector.setModal(true);
+    collector.show();
+    EXPECT_FALSE(click_reload(*window_on_screen())) << "blocked, else this test shows nothing";
+    QTest::qWait(200);
+    EXPECT_TRUE(click_reload(*window_on_screen()));
+  }
+  EXPECT_TRUE(click_reload(*window_on_screen())) << "it outlives the modal window";
+  window_on_screen()->close();
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
+}
+
+TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
+  const Text form = "<input id=fm-login-id><script>document.cookie='user=5'</script>";
+  shop().page("login.shop.com/", form);
+  shop().page("login.fake.com/", form);
+  Service service;
+  std::map<Text, Text> accounts{{"速卖通", "卖家'\"1"}};
+  PageService::Options options = service.options;
+  options.account = [&](View name) { return accounts[Text(name)]; };
+  options.save_account = [&](View name, View account) { accounts[Text(name)] = Text(account); };
+  const PageProfile profile{
+      .ready = holds("there"),
+      .visible = true,
+      .login = {.shop = "速卖通", .origin = "https://login.shop.com", .field = "fm-login-id"}};
+  const auto filled = [&](const Text& address) {
+    PageService pages(service.http->cookies(), options);
+    auto page = std::async(std::launch::async, [&] { return pages.get({address, profile}, {}); });
+    EXPECT_TRUE(wait_until(window_on_screen));
+    QTest::qWait(1000);
+    QVariant value;
+    window_on_screen()->page().runJavaScript(QStringLiteral("document.getElementById('fm-login-id').value"),
+                                             [&](const QVariant& found) { value = found; });
+    EXPECT_TRUE(wait_until([&] { return value.isValid(); }));
+    window_on_screen()->findChild<QLineEdit*>(QStringLiteral("account"))->setText(QStringLiteral("new"));
+    window_on_screen()->findChild<QPushButton*>(QStringLiteral("save"))->click();
+    pages.close();
+    page.wait();
+    return from_qstring(value.toString());
+  };
+  EXPECT_EQ(filled("https://login.shop.com/"), "卖家'\"1");
+  EXPECT_EQ(accounts["速卖通"], "new");
+  EXPECT_EQ(filled("http://login.shop.com/"), "");
+  EXPECT_EQ(filled("https://login.fake.com/"), "");
+
+  const auto next_start = make_http();
+  const PageService pages(next_start->cookies(), options);
+  EXPECT_TRUE(wait_until([&] { return next_start->cookies().all().size() == 2; }));
+}
