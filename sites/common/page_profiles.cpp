@@ -18,6 +18,6 @@ PageProfile aliexpress_item_page(View login_host) {
       .ready = is_item,
       .needs_user = std::not_fn(is_item),
       .hint = "请登录验证",
-      .login = {.origin = "https://" + Text(login_host), .field = "fm-login-id"},
+      .login = {.shop = "速卖通", .origin = "https://" + Text(login_host), .field = "fm-login-id"},
   };
 }

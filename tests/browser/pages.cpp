@@ -24,27 +24,6 @@ namespace {
 
 constexpr PageVisit::Limits patient{.hidden = 30s, .user = 30s};
 
-// In a real event loop: QTest's waiting naps between the browser's many small steps.
-bool wait_until(const std::function<bool()>& done, std::chrono::milliseconds most = 60s) {
-  QEventLoop loop;
-  QTimer look, limit;
-  look.callOnTimeout([&] {
-    if (done()) loop.quit();
-  });
-  limit.callOnTimeout(&loop, &QEventLoop::quit);
-  look.start(5ms);
-  limit.start(most);
-  loop.exec();
-  return done();
-}
-
-PageWindow* window_on_screen() {
-  for (QWidget* widget : QApplication::topLevelWidgets()) {
-    if (auto* window = dynamic_cast<PageWindow*>(widget); window && window->on_screen()) return window;
-  }
-  return nullptr;
-}
-
 std::function<bool(View)> holds(const Text& marker) {
   return [marker](View page) { return page.find(marker) != View::npos; };
 }

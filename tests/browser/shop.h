@@ -1,5 +1,32 @@
 #pragma once
+#include <QApplication>
+#include <QEventLoop>
+#include <QTimer>
+
+#include "platform/browser/page_window.h"
 #include "tests/support/test_shop.h"
 
 // One for the whole program: the browser learns only once where the hosts are.
 TestShop& shop();
+
+// In a real event loop: QTest's waiting naps between the browser's many small steps.
+inline bool wait_until(const std::function<bool()>& done,
+                       std::chrono::milliseconds most = std::chrono::seconds(60)) {
+  QEventLoop loop;
+  QTimer look, limit;
+  look.callOnTimeout([&] {
+    if (done()) loop.quit();
+  });
+  limit.callOnTimeout(&loop, &QEventLoop::quit);
+  look.start(std::chrono::milliseconds(5));
+  limit.start(most);
+  loop.exec();
+  return done();
+}
+
+inline PageWindow* window_on_screen() {
+  for (QWidget* widget : QApplication::topLevelWidgets()) {
+    if (auto* window = dynamic_cast<PageWindow*>(widget); window && window->on_screen()) return window;
+  }
+  return nullptr;
+}

@@ -1,0 +1,50 @@
+// Shops whose pages only the browser gets, and what they ask of the user.
+#include <QWebEnginePage>
+#include <future>
+
+#include "platform/browser/page_service.h"
+#include "tests/browser/shop.h"
+#include "tests/support/whole_item.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// What a page waits for is marked there; the user clicks it once.
+const QString click =
+    QStringLiteral("if (!window.clicked) (window.clicked = document.querySelector('[autofocus]'))?.click()");
+
+void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bool user_is_asked) {
+  ItemWorld world;
+  PageService pages(world.http->cookies(), {.folder = world.folder / "browser"});
+  world.pages = &pages;
+  bool asked = false;
+  expect_whole_item(list, shop(), world, [&](const Worker& worker, const Text& link) {
+    auto item = std::async(std::launch::async, [&] { return world.run(worker, link + more_of_the_link); });
+    EXPECT_TRUE(wait_until([&] {
+      if (PageWindow* window = window_on_screen()) {
+        asked = true;
+        window->page().runJavaScript(click);
+      }
+      return item.wait_for(0s) == std::future_status::ready;
+    }));
+    pages.close();  // whoever still waits gets an answer
+    return item.get();
+  });
+  EXPECT_EQ(asked, user_is_asked);
+}
+
+}  // namespace
+
+TEST(PageShops, ScriptsBuildMogujiePages) {
+  expect_item_from_browser(shops / "mogujie/expected_in_browser.txt", "", false);
+}
+
+TEST(PageShops, AliexpressWantsALogin) {
+  expect_item_from_browser(shops / "aliexpress/expected_in_browser.txt", "", true);
+}
+
+TEST(PageShops, YihaodianWantsAClick) {
+  shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
+  expect_item_from_browser(shops / "yhd/expected.txt", "&from=list", true);
+}
