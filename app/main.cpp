@@ -5,16 +5,24 @@
 #include <cstdlib>
 
 #include "app/main_window.h"
+#include "platform/browser/page_service.h"
+#include "platform/browser/setup.h"
 #include "platform/gui/end_signals.h"
 #include "platform/gui/qt_desktop.h"
 #include "platform/gui/single_instance.h"
 #include "platform/gui/text.h"
 
 namespace {
-struct NoPages : Pages {
-  BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
-  void forget() override {}
-};
+// Accounts are kept in the section of their shop; passwords never.
+PageService::Options browser_options(Preferences& preferences) {
+  return {.folder = data_folder() / "browser",
+          .account = [&](View shop) { return preferences.file.read(shop, "账号"); },
+          .save_account =
+              [&](View shop, View account) {
+                preferences.file.write(shop, "账号", account);
+                preferences.save();
+              }};
+}
 
 // The program speaks Chinese, so the buttons and menus that come from Qt do, too.
 void load_translation(QTranslator& translator) {
@@ -24,6 +32,7 @@ void load_translation(QTranslator& translator) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  prepare_browser();
   QApplication application(argc, argv);
   QApplication::setApplicationName(QStringLiteral("Kolvane"));
   QApplication::setQuitOnLastWindowClosed(false);
@@ -39,13 +48,18 @@ int main(int argc, char** argv) {
 
   Preferences preferences(config_folder(), data_folder());
   const std::unique_ptr<Http> http = make_http();
-  NoPages pages;
+  PageService pages(http->cookies(), browser_options(preferences));
   QtDesktop desktop;
-  MainWindow window({*http, pages, desktop, preferences, data_folder()});
+  const auto log_in_first = [&pages] {
+    pages.open_browser(
+        {.hint = "【内部浏览器】先登录，再下图，可以减少验证。请先访问要下图的网站，再登录！"});
+  };
+  MainWindow window({*http, pages, desktop, preferences, data_folder(), log_in_first});
   on_end_asked(&window, [&window] { window.quit(); });
   shown = &window;
   window.show();
   const int result = QApplication::exec();
+  pages.close();
   const bool ended = window.finish();
   if (!window.next_program().empty()) {
     instance.release();

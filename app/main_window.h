@@ -22,6 +22,7 @@ struct Program {
   Desktop& desktop;
   Preferences& preferences;
   Path data_folder;
+  std::function<void()> log_in_first = [] {};  // shows the built-in browser
 };
 
 class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
