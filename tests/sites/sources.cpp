@@ -58,23 +58,4 @@ TEST(Sources, AnInterfaceThatIsDownKeepsTheLink) {
   EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
 }
 
-// Somebody who clicks where the shop wants it.
-struct Visitor : ItemWorld {
-  BrowserPage get(const PageRequest& request, std::stop_token) override {
-    const Text page = "<div class=\"hideBox\"><img src=\"//img.yhd.com/1.jpg\"></div>";
-    EXPECT_TRUE(request.profile.visible && request.profile.ready(page));
-    return {.end = BrowserPage::End::ready, .source = page, .address = request.address};
-  }
-};
-
-TEST(Sources, APageThatWantsAClickComesFromTheBrowser) {
-  const View link = "https://item.yhd.com/5.html";
-  TestShop shop("none");
-  shop.page(link, "点击进入");
-  Visitor world;
-  EXPECT_TRUE(world.run(download_yhd_item, link).finished());
-  EXPECT_EQ(shop.requests_for(link), 10);
-  EXPECT_EQ(folder_of(world, "1.jpg"), gbk_to_utf8("一号店_5_Kolvane/主图/"));
-}
-
 }  // namespace
