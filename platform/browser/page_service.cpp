@@ -161,10 +161,11 @@ void PageService::close() {
   save_cookies();
 }
 
-// The file lies in a folder that only the user can read.
+// Logins stay, for the next start, too. The file lies in a folder that only the user can read.
 void PageService::save_cookies() {
   Bytes lines;
-  for (const Cookie& cookie : jar_.all()) lines += cookie_line(cookie) + "\n";
+  for (const Cookie& cookie : jar_.all())
+    if (is_seen(cookie.domain)) lines += cookie_line(cookie) + "\n";
   if (lines == saved_cookies_ || !make_private_folder(options_.folder)) return;
   if (write_file(options_.folder / cookie_file, lines)) saved_cookies_ = lines;
 }
@@ -173,6 +174,9 @@ void PageService::load_cookies() {
   saved_cookies_ = read_file(options_.folder / cookie_file).value_or(Bytes());
   std::vector<Cookie> cookies;
   std::istringstream lines(saved_cookies_);
-  for (Bytes line; std::getline(lines, line);) cookies.push_back(read_cookie_line(line));
+  for (Bytes line; std::getline(lines, line);) {
+    cookies.push_back(read_cookie_line(line));
+    seen_sites_.insert(site_of(cookies.back().domain));
+  }
   jar_.put(cookies);
 }

@@ -43,6 +43,6 @@ class Pages {
   // Called by a worker, never by the window thread. Requests are served in turn.
   virtual BrowserPage get(const PageRequest&, std::stop_token) = 0;
   // Clears the cookies of the browser and of the HTTP client; there is no cache. Sites that the user has seen
-  // in a page window keep theirs until the program ends. Any thread.
+  // in a page window keep theirs. Any thread.
   virtual void forget() = 0;
 };

@@ -204,6 +204,7 @@ TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
   EXPECT_EQ(filled("https://login.fake.com/"), "");
 
   const auto next_start = make_http();
-  const PageService pages(next_start->cookies(), options);
+  PageService pages(next_start->cookies(), options);
+  pages.forget();  // as before the first link
   EXPECT_TRUE(wait_until([&] { return next_start->cookies().all().size() == 2; }));
 }
