@@ -91,6 +91,14 @@ void save_kind(Item& item, const KindStep& step) {
   item.save_pictures(step.kind, list);
 }
 
+// Every item has pictures. A page without any is a login or a check that bears the shop's name.
+bool is_no_item(const Work& work) {
+  const Options& wishes = work.settings.options;
+  const bool asked = (wishes.main_pictures && work.site.main_pictures) ||
+                     (wishes.description_pictures && work.site.description);
+  return asked && work.saved.empty() && work.local_description.empty() && !work.run.stop.stop_requested();
+}
+
 void run_steps(Item& item) {
   Work& work = item.work();
   const Site& site = work.site;
@@ -105,7 +113,6 @@ void run_steps(Item& item) {
 
   open_folder(item);
   if (!work.going()) return;
-  write_shortcut(item);
   const KindStep steps[] = {
       {Kind::main, &Options::main_pictures, "正在下载主图，请稍等……", "正在下载主图视频…", "A",
        site.main_videos, site.main_pictures},
@@ -120,6 +127,11 @@ void run_steps(Item& item) {
   for (const KindStep& step : steps) save_kind(item, step);
   save_reviews(item);
   if (site.extra && work.going()) site.extra(item);
+  if (is_no_item(work)) {
+    work.not_found = "没有找到商品图片，链接已保留！";
+    return item.give_up();
+  }
+  write_shortcut(item);
   write_records(item);
 }
 

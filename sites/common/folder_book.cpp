@@ -1,4 +1,5 @@
 #include <QString>
+#include <algorithm>
 
 #include "sites/common/run.h"
 #include "toolkit/digest.h"
@@ -14,6 +15,12 @@ constexpr std::size_t most_lines = 200'000;
 bool is_free(const Path& place) {
   std::error_code ignored;
   return !fs::exists(place, ignored) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
+}
+
+View after_lines(View text, std::size_t count) {
+  for (; count > 0 && !text.empty(); --count)
+    text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
+  return text;
 }
 
 }  // namespace
@@ -33,34 +40,33 @@ Path numbered(const Path& place, int number) {
 }
 
 // Each line: link, tab, path.
-FolderBook::FolderBook(Path file) : file_(std::move(file)) {
+FolderBook::Owners& FolderBook::owners() {
+  if (owners_) return *owners_;
+  owners_.emplace();
   const Bytes book = read_file(file_).value_or("");
-  std::vector<View> all;
-  for (View rest = book; !rest.empty();) {
-    const std::size_t end = std::min(rest.find('\n'), rest.size());
-    all.push_back(rest.substr(0, end));
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-  }
-  const std::size_t dropped = all.size() > most_lines ? all.size() - most_lines / 2 : 0;
-  if (dropped > 0)
-    write_file(file_, View(book).substr(static_cast<std::size_t>(all[dropped].data() - book.data())));
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    const std::size_t tab = all[i].find('\t');
+  const std::size_t lines = static_cast<std::size_t>(std::count(book.begin(), book.end(), '\n'));
+  std::size_t forgotten = lines > most_lines ? lines - most_lines / 2 : 0;
+  if (forgotten > 0) write_file(file_, after_lines(book, forgotten));
+  for (View rest = book; !rest.empty(); rest = after_lines(rest, 1)) {
+    const View line = rest.substr(0, rest.find('\n'));
+    const std::size_t tab = line.find('\t');
     if (tab == View::npos) continue;
-    const Bytes path(all[i].substr(tab + 1));
-    if (i < dropped) {
+    const Bytes path(line.substr(tab + 1));
+    if (forgotten > 0) {
+      --forgotten;
       remove_file(notes_of(path));
     } else {
-      owners_[path] = all[i].substr(0, tab);
+      (*owners_)[path] = line.substr(0, tab);
     }
   }
+  return *owners_;
 }
 
 bool FolderBook::take(const Path& place, View link) {
   const Bytes path = compare_form(place);
   const Text owner = http_form(link);
-  const auto known = owners_.find(path);
-  if (known != owners_.end() && known->second == owner) return true;
+  const auto known = owners().find(path);
+  if (known != owners().end() && known->second == owner) return true;
   if (!is_free(place)) return false;
   write_down(path, owner);
   return true;
@@ -68,7 +74,7 @@ bool FolderBook::take(const Path& place, View link) {
 
 void FolderBook::adopt(const Path& place, View link) {
   const Bytes path = compare_form(place);
-  if (!owners_.contains(path)) write_down(path, http_form(link));
+  if (!owners().contains(path)) write_down(path, http_form(link));
 }
 
 Path FolderBook::notes(const Path& folder) const {
@@ -80,7 +86,7 @@ Path FolderBook::notes_of(const Bytes& path) const {
 }
 
 void FolderBook::write_down(const Bytes& path, const Text& owner) {
-  owners_[path] = owner;
+  owners()[path] = owner;
   append_file(file_, owner + "\t" + path + "\n");
 }
 

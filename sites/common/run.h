@@ -26,7 +26,7 @@ struct BatchRunState {
 // Which link a folder or file was made for, also in earlier runs: two items never share one.
 class FolderBook {
  public:
-  explicit FolderBook(Path file);
+  explicit FolderBook(Path file) : file_(std::move(file)) {}  // read when it is first asked
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
   Path claim(const Path& wanted, View link);
   bool take(const Path& place, View link);   // false: it is another link's
@@ -34,10 +34,12 @@ class FolderBook {
   Path notes(const Path& folder) const;      // where its item keeps what it knows of its files
 
  private:
+  using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link
+  Owners& owners();
   void write_down(const Bytes& path, const Text& owner);
   Path notes_of(const Bytes& path) const;
 
-  std::unordered_map<Bytes, Text> owners_;  // path, as Windows compares it, to link
+  std::optional<Owners> owners_;
   Path file_;
 };
 Path numbered(const Path& place, int number);  // "name_2.jpg"; 1 leaves it as it is

@@ -45,6 +45,13 @@ TEST(Faults, EndTheItemInOrder) {
        {},
        0,
        false},
+      {"a check with the shop's name",
+       "www.test.com/item",
+       {.body = gbk_to_utf8(test_page("Who are you?", {}))},
+       false,
+       {},
+       0,
+       false},
       {"a page on the second try", "www.test.com/item", {.status = 500}, true, all, 0, true},
       {"gone for good", picture, {.status = 404}, false, one_less, 1, true},
       {"a web page", picture, {.body = "<html>busy</html>", .type = "text/html"}, false, one_less, 1, true},
@@ -64,7 +71,7 @@ TEST(Faults, EndTheItemInOrder) {
     EXPECT_EQ(outcome.failed, c.failed);
     EXPECT_EQ(outcome.new_files, static_cast<int>(c.files.size()));
     EXPECT_EQ(outcome.finished(), c.finished);
-    const bool told = contains(world.status_lines.back(), "失败");
+    const bool told = world.status_lines.back().ends_with("！");
     EXPECT_EQ(told, c.failed > 0 || !outcome.page_found);
   }
 }
