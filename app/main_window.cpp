@@ -209,7 +209,8 @@ void MainWindow::empty_list_asked() {
 }
 
 void MainWindow::take_copied_links() {
-  if (form_->选择框19->isChecked()) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
+  const bool own = QGuiApplication::clipboard()->ownsClipboard();  // what was cut from the list stays away
+  if (form_->选择框19->isChecked() && !own) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
 }
 
 // On a thread of its own: the disk may be slow, and the user types on.
