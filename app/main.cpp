@@ -7,6 +7,7 @@
 #include "app/main_window.h"
 #include "platform/browser/page_service.h"
 #include "platform/browser/setup.h"
+#include "platform/gui/assistive_tools.h"
 #include "platform/gui/end_signals.h"
 #include "platform/gui/qt_desktop.h"
 #include "platform/gui/single_instance.h"
@@ -33,7 +34,9 @@ void load_translation(QTranslator& translator) {
 
 int main(int argc, char** argv) {
   prepare_browser();
+  welcome_assistive_tools();
   QApplication application(argc, argv);
+  start_accessibility_service();
   QApplication::setApplicationName(QStringLiteral("Kolvane"));
   QApplication::setQuitOnLastWindowClosed(false);
   QTranslator translator;
