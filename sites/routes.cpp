@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr Worker download_taobao_family_item{};  // opens Tmall pages in a window when the user wants that
 constexpr View aliexpress = "aliexpress.";
 
 // What users copy, and the address that holds the large picture or the item.

@@ -24,4 +24,5 @@ extern const Site download_yhd_item;
 
 Text aliexpress_id(View link);
 Outcome download_direct_file_link(const ItemRun&);
+Outcome download_taobao_family_item(const ItemRun&);
 Outcome localize_csv_package(const ItemRun&);

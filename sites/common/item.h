@@ -12,7 +12,8 @@ using Kind = PictureKind;
 
 // An address may come as "//x", "http:", "https:" or relative: the engine completes it.
 struct RemotePicture {
-  Text url, name{};   // name: of a colour; of other pictures what stands in front of the number
+  // Of a colour; of other pictures what stands in front of the number; of mobile ones the text above them.
+  Text url, name{};
   Text record_url{};  // when the records show another address
 };
 

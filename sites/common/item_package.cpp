@@ -11,12 +11,16 @@
 
 namespace {
 
-Text mobile_description(const Item& item) {
+Text mobile_description(Item& item) {
   Text entries;
-  for (const SavedPicture& picture : item.saved())
-    if (picture.kind == Kind::mobile && !picture.file.empty())
+  for (const SavedPicture& picture : item.saved()) {
+    if (picture.kind != Kind::mobile) continue;
+    entries += picture.name;
+    if (!picture.file.empty())
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
                  path_in_text(picture.file) + "</img>";
+  }
+  entries += item.value("mobile_end");
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 

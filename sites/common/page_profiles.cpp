@@ -12,6 +12,19 @@ const PageProfile yhd_item_page{
     .visible = true,
 };
 
+const PageProfile tmall_item_page{
+    .ready = [](View page) { return contains(page, "J_UlThumb"); },
+    .hint = "请等待宝贝显示完整了再关闭本窗口！",
+    .visible = true,
+    .reloads = 5,
+};
+
+const PageProfile taobao_check_page{
+    .ready = [](View page) { return contains(page, "\"total\":") || contains(page, "smToken"); },
+    .hint = "请按提示完成验证，系统会自动继续下图！",
+    .visible = true,
+};
+
 PageProfile aliexpress_item_page(View login_host) {
   const auto is_item = [](View page) { return contains(page, "ogTitle"); };
   return {

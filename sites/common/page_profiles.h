@@ -3,5 +3,7 @@
 #include "platform/browser/pages.h"
 
 extern const PageProfile mogujie_item_page;
+extern const PageProfile taobao_check_page;  // where buyers' reviews are kept from programs
+extern const PageProfile tmall_item_page;
 extern const PageProfile yhd_item_page;
 PageProfile aliexpress_item_page(View login_host);

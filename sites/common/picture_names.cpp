@@ -86,9 +86,10 @@ Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int nu
 }  // namespace
 
 Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
-  if (work.site.names == Names::simple || kind == Kind::other)
-    return simple_name(work, picture, kind, number);
   const bool sorted = work.settings.options.folder_for_each_kind;
+  if (work.site.names == Names::simple || (kind == Kind::other && sorted))
+    return simple_name(work, picture, kind, number);
+  if (kind == Kind::other) return picture.name + shop_name(work, picture, kind, number);
   const Text name =
       sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number);
   const Text title = kind_title(work.settings, kind);

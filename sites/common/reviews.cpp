@@ -22,15 +22,12 @@ struct ReviewFile {
 class ReviewStep {
  public:
   explicit ReviewStep(Item& item)
-      : item_(item),
-        work_(item.work()),
-        rules_(work_.site.reviews),
-        wishes_(work_.settings.store.comments),
-        folder_(item.folder(Kind::review)) {}
+      : item_(item), work_(item.work()), rules_(work_.site.reviews), wishes_(work_.settings.store.comments) {}
 
   void run() {
     int empty = 0, unanswered = 0;
     const auto [first, last] = range();
+    if (first <= last) folder_ = item_.folder(Kind::review);
     for (int page = first; page <= last && work_.going(); ++page) {
       const std::optional<std::vector<Review>> reviews = rules_.page(item_, page);
       if (!reviews) work_.outcome.try_again = true;
@@ -152,8 +149,7 @@ class ReviewStep {
   Work& work_;
   const ReviewRules& rules_;
   const CommentSettings& wishes_;
-  const Path folder_;
-  Path text_file_;
+  Path folder_, text_file_;
   Text text_, rows_;
   std::unordered_set<Text> addresses_;
 };

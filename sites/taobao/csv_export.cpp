@@ -5,6 +5,7 @@
 #include "sites/common/item_package.h"
 #include "sites/taobao/csv_properties.h"
 #include "sites/taobao/main_pictures.h"
+#include "sites/taobao/page_cuts.h"
 #include "toolkit/escapes.h"
 
 namespace {
@@ -27,6 +28,11 @@ constexpr PriceForm price_forms[] = {
     {"'refPrice':'", "'", "", true},
     {"\"price\":\"", "\""},
     {">&yen;</span>", "<"},
+    {"defaultItemPrice\":\"", "\""},
+    {"tb-rmb-num\">", "<"},
+    {"og:product:price\" content=\"", "\""},
+    {"price-length-5\">", "<"},
+    {"itemprop=\"price\">", "<"},
 };
 
 constexpr std::pair<View, View> food_forms[] = {
@@ -67,12 +73,6 @@ bool is_item_page(const Item& item) {
 
 bool is_shop_page(View page) {
   return contains(page, "descUrl") || contains(page, "g_config.dynamicScript(");
-}
-
-// What is nice to know, but no reason to try the link again.
-Text asked(Item& item, const Text& url) {
-  const Answer answer = item.send({.url = url});
-  return answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
 }
 
 Text string_behind(View text, View mark) {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "sites/common/csv_package.h"
+#include "sites/taobao/page_cuts.h"
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"
 #include "toolkit/html.h"
@@ -69,9 +70,7 @@ std::vector<SaleValue> sale_values(View page) {
 }
 
 Text sku_props(View page, const Options& price_rule) {
-  const std::size_t map = find(page, "skuMap");
-  if (map == View::npos) return {};
-  std::vector<JsonMember> skus = json_members(page.substr(map));
+  std::vector<JsonMember> skus = script_object(page, "skuMap");
   std::reverse(skus.begin(), skus.end());
   Text props;
   for (const JsonMember& sku : skus) {

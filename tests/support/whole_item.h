@@ -36,7 +36,7 @@ inline std::map<Bytes, std::string> sources(std::span<const SeenRequest> request
 inline std::string without_times(std::string path, const std::set<std::string>& times) {
   for (const std::string& time : times)
     if (const auto at = path.find(time); at != std::string::npos) path.replace(at, time.size(), "TIME");
-  return std::regex_replace(path, std::regex(gbk_to_utf8("(/（.*_\\d+_\\d+_\\d+)\\d{5}\\.")), "$1TIME.");
+  return std::regex_replace(path, std::regex(gbk_to_utf8("(/（.*_\\d+_\\d+_\\d+)\\d{5}([._])")), "$1TIME$2");
 }
 
 inline void expect_local_pictures(const Path& page) {

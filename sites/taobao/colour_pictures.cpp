@@ -1,0 +1,117 @@
+#include "sites/taobao/colour_pictures.h"
+
+#include <algorithm>
+#include <array>
+
+#include "sites/taobao/page_cuts.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+struct Cut {
+  View begin{}, end = "\"";
+};
+constexpr Cut in_script{"name\":\""}, in_title{"title=\""}, in_alt{"alt=\""}, in_span{"<span>", "</span>"};
+
+// Colours as entries of a list, which ends with "</ul>".
+struct ColourList {
+  View sign;
+  std::array<Cut, 2> names;  // the first one that an entry holds
+  std::size_t large = 0;     // which of an entry's addresses is the large picture
+  bool in_parts = false;     // each list with this sign holds some
+};
+constexpr ColourList colour_lists[] = {
+    {"tb-img", {in_span, in_title}},
+    {">颜色分类</dt>", {in_span, in_title}},
+    {"prop prop-single", {in_script, in_alt}, 1},
+    {">颜色</dt>", {in_title, in_span}},
+    {">颜色</span>", {in_script, in_alt}, 1},
+    {"sku-attr sku-color clearfix", {in_script, in_title}},
+    {"sku-attr-list util-clearfix", {in_script, in_title}, 0, true},
+};
+
+// Some items call what is chosen by its picture otherwise.
+Text with_usual_labels(View page, View link) {
+  Text text = replace(page, "tb-img-alias", "");
+  if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");
+  std::vector<Text> labels{
+      "花型", "花纹", "图案", "图形", "外观颜色", "规格", piece(page, "prop\":\"", "\"")};
+  for (const Text& label : labels)
+    if (!label.empty()) text = replace(text, ">" + label + "</span>", ">颜色</span>");
+  return text;
+}
+
+// Tmall tells pictures and names elsewhere in the page, by the number of the colour.
+RemotePicture colour_by_number(View page, const Text& number) {
+  RemotePicture colour;
+  std::vector<Text> values = page_values(page, number + ";");
+  values.push_back(text_between_markers(page, number + "\":{\"colorMaterialImg\":\"", "\""));
+  for (Text& value : page_values(page, "\"" + number)) values.push_back(std::move(value));
+  for (const Text& value : values) {
+    const bool is_picture = is_picture_address(value);
+    Text& told = is_picture ? colour.url : colour.name;
+    if (told.empty() && (is_picture || !contains(value, "{"))) told = value;
+  }
+  return colour;
+}
+
+RemotePicture colour_of(View entry, const ColourList& list, View page) {
+  const Text number = text_between_markers(entry, "data-value=\"", "\"");
+  RemotePicture colour = number.empty() ? RemotePicture{} : colour_by_number(page, number);
+  std::vector<RemotePicture> own = pictures(entry, {.cut_at = {")", "'", "&quot;"}});
+  std::erase_if(own, [](const RemotePicture& picture) {
+    return !is_picture_address(picture.url) || contains(picture.url, "lazyload.png");
+  });
+  if (colour.url.empty() && !own.empty()) colour.url = own[std::min(list.large, own.size() - 1)].url;
+  for (const Cut& name : list.names)
+    if (colour.name.empty()) colour.name = text_between_markers(entry, name.begin, name.end);
+  return colour;
+}
+
+std::vector<RemotePicture> listed_colours(View text, const ColourList& list, View page) {
+  std::vector<RemotePicture> colours;
+  for (const Text& block : entries(text, list.sign, "</ul>")) {
+    for (const Text& entry : entries(block, "<li", "</li>")) colours.push_back(colour_of(entry, list, page));
+    if (!list.in_parts) break;
+  }
+  return colours;
+}
+
+// A colour as an object of a script.
+RemotePicture scripted_colour(View json) {
+  RemotePicture colour;
+  for (const auto& [key, value] : json_members(json)) {
+    if (colour.url.empty() && is_picture_address(value)) colour.url = value;
+    if (key == "name" || key == "propertyValueDisplayName") colour.name = value;
+  }
+  return colour;
+}
+
+std::vector<RemotePicture> scripted_colours(View page) {
+  std::vector<RemotePicture> colours;
+  for (const Text& property : json_items(json_value(page, "skuProps")))
+    for (const Text& colour : json_items(json_value(property, "value")))
+      colours.push_back(scripted_colour(colour));
+  for (const Text& property : entries(page, "\"skuPropertyValues\"", ""))
+    for (const Text& colour : json_items(property)) colours.push_back(scripted_colour(colour));
+  return colours;
+}
+
+std::vector<RemotePicture> with_pictures(std::vector<RemotePicture> colours) {
+  std::erase_if(colours, [](const RemotePicture& colour) { return colour.url.empty(); });
+  for (RemotePicture& colour : colours) {
+    colour.url = full_size(colour.url);
+    colour.name = rewritten(colour.name, {{"\"", "）"}, {"(", "（"}, {")", "）"}});
+  }
+  return colours;
+}
+
+}  // namespace
+
+std::vector<RemotePicture> colour_pictures(View page, View link) {
+  const Text text = with_usual_labels(page, link);
+  for (const ColourList& list : colour_lists)
+    if (auto colours = with_pictures(listed_colours(text, list, page)); !colours.empty()) return colours;
+  return with_pictures(scripted_colours(page));
+}

@@ -1,0 +1,108 @@
+#include "sites/taobao/description_sources.h"
+
+#include <algorithm>
+
+#include "sites/taobao/page_cuts.h"
+
+namespace {
+
+// Names under which pages give a description's address. Those of one line are the same description.
+const std::vector<std::vector<Text>> address_names{
+    {"descriptionUrl"},
+    {"descUrl", "tfsUrl", "descUrlSSL"},
+    {"data-tfs-url", "detailUrl"},
+};
+
+bool is_address(View value) {
+  return value.starts_with("//") || find(value, "http", 0, Case::any) == 0;
+}
+
+std::vector<Text> addresses(View page, const std::vector<Text>& names) {
+  for (const Text& name : names) {
+    std::vector<Text> found = page_values(page, name);
+    std::erase_if(found, [](const Text& value) { return !is_address(value); });
+    if (!found.empty()) return found;
+  }
+  return {};
+}
+
+// "abc123" of "//…/abc123.swf"
+Text film_name(View address) {
+  const View name = address.substr(address.rfind('/') + 1);
+  return contains(name, ".") && name.size() < address.size() ? before(name, ".") : Text{};
+}
+
+// The last script that the page loads by itself.
+Text last_script(View page) {
+  constexpr View call = "g_config.dynamicScript(\"";
+  const std::size_t at = find_last(page, call);
+  return at == View::npos ? Text{} : before(page.substr(at + call.size()), "\"");
+}
+
+// Modules of the shop, which stand below its descriptions and may hold their video.
+const Text& shop_modules(Item& item) {
+  Text& answer = item.value("modules");
+  const Text address = page_value(item.page, "fetchDcUrl");
+  if (answer.empty() && is_address(address)) answer = json_unescape(item.get(address));
+  return answer;
+}
+
+Text modules_html(const Text& answer) {
+  const Text told = piece(answer, "<span>\r\n", "</span>\r\n");
+  const Text& html = told.empty() ? answer : told;
+  return rewritten(html, {{"<div" + piece(html, "<div", ">") + ">"}, {"</div>"}, {" align=\"absmiddle\""}});
+}
+
+}  // namespace
+
+std::vector<DescriptionSource> description_sources(View page, View file_host) {
+  std::vector<DescriptionSource> sources;
+  const auto add = [&](const Text& address) {
+    const auto is_same = [&](const DescriptionSource& source) { return source.address == address; };
+    if (!address.empty() && std::none_of(sources.begin(), sources.end(), is_same))
+      sources.push_back({address});
+  };
+  for (const std::vector<Text>& names : address_names)
+    for (const Text& address : addresses(page, names)) add(address);
+  if (sources.empty()) add(last_script(page));
+  if (const Text path = page_value(page, "oldDesPath"); !path.empty())
+    add("//" + Text(file_host) + "/bao/uploaded/" + path);
+
+  const Text own = piece(page, "<!-- begin:自定义代码 -->", "<!-- end:自定义代码 -->");
+  if (!own.empty()) sources.push_back({.html = own});
+  return sources;
+}
+
+Text description_in(View answer) {
+  if (contains(answer, "offer_details")) return json_value(answer, "content");
+  if (const Text html = json_value(answer, "descr"); !html.empty()) return html;
+  for (const View begin : {"var desc='", "window.productDescription='"}) {
+    const std::size_t at = find(answer, begin, 0, Case::any);
+    if (at == View::npos) continue;
+    const View html = answer.substr(at + begin.size());
+    return json_unescape(html.substr(0, html.rfind("';")));
+  }
+  return Text(answer);
+}
+
+Text whole_description(Item& item) {
+  Text whole;
+  for (const auto& [address, html] : description_sources(item.page, item.host("picture_files"))) {
+    const Text part = address.empty() ? html : description_in(item.get(address, {}, 2));
+    if (!contains(whole, part)) whole += part;
+  }
+  return whole + modules_html(shop_modules(item));
+}
+
+Text video_address(Item& item, View video_id) {
+  return "//" + item.host("video", "cloud.video.taobao.com") + "/play/u/1/p/1/e/6/t/1/" + Text(video_id) +
+         ".mp4";
+}
+
+std::vector<Video> description_video(Item& item) {
+  Text id = page_value(item.page, "detailVideoId");
+  if (id.size() <= 3) id = film_name(page_value(item.page, "valFlashUrl"));
+  if (id.empty()) id = find_text_from_end(shop_modules(item), ".swf", "/");
+  if (id.empty()) return {};
+  return {{video_address(item, id), item.id + "_B"}};
+}

@@ -1,0 +1,115 @@
+// Taobao, Tmall, 1688 and the older pages of AliExpress; every link that no other shop knows comes here, too.
+#include <algorithm>
+
+#include "sites/common/work.h"
+#include "sites/sites.h"
+#include "sites/taobao/batch_tables.h"
+#include "sites/taobao/colour_pictures.h"
+#include "sites/taobao/csv_export.h"
+#include "sites/taobao/description_sources.h"
+#include "sites/taobao/main_pictures.h"
+#include "sites/taobao/mobile.h"
+#include "sites/taobao/other_pictures.h"
+#include "sites/taobao/page_cuts.h"
+#include "sites/taobao/reviews.h"
+#include "toolkit/escapes.h"
+#include "toolkit/links.h"
+
+namespace {
+
+bool is_number(View text) {
+  return !text.empty() && text.find_first_not_of(decimal_digits) == View::npos;
+}
+
+// Behind "id=", or the page's own name: 123.html, on AliExpress also words_123.html.
+Text item_id(View link) {
+  const Text query = text_between_markers(replace(link, "?", "&") + "&", "&id=", "&");
+  if (is_number(query)) return query;
+  const Text page = find_text_from_end(link, ".html", "/");
+  const Text number = page.substr(page.rfind('_') + 1);
+  return is_number(number) ? number : Text{};
+}
+
+void read_page(Item& item) {
+  const View page = item.page;
+  // A login page has a title, too.
+  if (host_of(item.work().page_address).starts_with("login.")) return item.give_up();
+  item.title = item_title(page);
+  item.item_code = "无编码";
+  item.article_number = piece(page, "name=\"货号\" data-offer-attribute-value=\"", "\"");
+  if (item.article_number.empty()) item.article_number = trim(piece(page, "货号:&nbsp;", "<"));
+  item.shop_name = seller_nick(item);
+  if (const double price = item_price(page); price > 0) item.price = number_text(price);
+  if (!contains(item.link, "1688")) return;
+  const Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
+  Text prices;
+  for (const auto& [name, sku] : script_object(page, "skuMap"))
+    prices += name + ":" + json_value(sku, "price") + ";";
+  item.more_columns = {replace(colours, ",", "，"), prices};
+}
+
+std::vector<Video> main_video(Item& item) {
+  const Text id = piece(item.page, "\"videoId\":\"", "\"");
+  Text address = id.size() > 3 ? video_address(item, id) : json_value(item.page, "videoUrl");
+  if (address.empty()) address = piece(item.page, "source src=\"", "\"");
+  return {{address, item.id.empty() ? Text{} : item.id + "_A"}};
+}
+
+Site family() {
+  return {.key = "taobao",
+          .prepare =
+              [](Item& item) {
+                item.status("正在分析并下载中，请稍等……");
+                item.id = item_id(item.link);
+              },
+          .page = {.marker = "<title>", .will_do = "<TITLE>"},
+          .read_page = read_page,
+          .resumes = true,
+          .names = Names::numbered,
+          .main_videos = main_video,
+          .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
+          .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
+          .sku = {.limit_width = true, .keep_repeats = true},
+          .mobile_videos = mobile_videos,
+          .mobile_pictures = mobile_pictures,
+          .description_videos = description_video,
+          .description = whole_description,
+          .html = {.placeholders = {"/s.gif"},
+                   .rewrites = {{"data-ks-lazyload=", "src="}, {"_.webp", "", true}},
+                   .accept = Accept::picture,
+                   .size_filter_alone = true,
+                   .rework_maps = true,
+                   .letter_codes = true},
+          .other_pictures = other_pictures,
+          .other = {.filtered = true},
+          .reviews = {.pages = review_pages,
+                      .page = review_page,
+                      .pause = std::chrono::milliseconds(200),
+                      .video_ending = "_评论视频.mp4",
+                      .later_columns = true,
+                      .least_picture = 2000},
+          .records = Records::item_and_batch,
+          .kept = copy_to_article,
+          .extra =
+              [](Item& item) {
+                add_sku_rows(item);
+                add_article_rows(item);
+                export_data_package(item);
+              }};
+}
+
+}  // namespace
+
+Outcome download_taobao_family_item(const ItemRun& run) {
+  const Text& link = run.batch.current_link;
+  Site site = family();
+  if (!contains(link, ".taobao.") && !contains(link, ".tmall.")) {
+    site.mobile_videos = nullptr;
+    site.mobile_pictures = nullptr;
+  }
+  if (contains(link, ".tmall.") && run.host.settings().store.batch.dd2) {
+    site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_item_page}; };
+    site.page.browser_first = true;
+  }
+  return run_item(site, run);
+}

@@ -1,0 +1,82 @@
+#include "sites/taobao/mobile.h"
+
+#include <algorithm>
+
+#include "sites/taobao/page_cuts.h"
+#include "toolkit/clock.h"
+
+namespace {
+
+constexpr View modules_mark = "mdv-cfg='[{";
+
+const Text& mobile_page(Item& item) {
+  Text& page = item.value("mobile_page");
+  const Text address =
+      "https://" + item.host("mobile_page", "detail.m.tmall.com") + "/item.htm?id=" + item.id;
+  if (page.empty()) page = item.get(address, modules_mark, 3);
+  return page;
+}
+
+// The page's modules name their pictures, and where a click on them leads to.
+std::vector<RemotePicture> module_pictures(View page) {
+  Text modules;
+  for (const Text& module : entries(page, modules_mark, "]'")) modules += module;
+  return pictures(rewritten(modules, {{"\\/", "/"},
+                                      {"\"url\":\"https://", "\"url\":\""},
+                                      {"\"url\":\"http://", "\"url\":\""},
+                                      {"\"url\":\"//", "\"url\":\""}}));
+}
+
+// Made of <img>address</img> and <txt>text</txt>. A text goes with the picture below it.
+std::vector<RemotePicture> interface_pictures(Item& item) {
+  const Text question = "%7B%22id%22%3A%22" + item.id +
+                        "%22%2C%22type%22%3A%220%22%2C%22f%22%3A%22TB1TU8NHXXXXXbKXXXX8qtpFXXX%22%7D";
+  const Text answer =
+      item.get("//" + item.host("mobile_interface") + "/h5/mtop.taobao.detail.getdesc/6.0/?appKey=" +
+                   item.setting("mobile_key", "63019062") + "&t=" + std::to_string(current_time_millis()) +
+                   "&sign=" + item.setting("mobile_sign", "e41f02bd6a9c3e5870d2f1b94ac06e2d") +
+                   "&api=mtop.taobao.detail.getdesc&v=6.0&type=jsonp&dataType=jsonp&timeout=20000&callback="
+                   "mtopjsonp1&data=" +
+                   question,
+               "\"pages\":[", 5);
+  Text page;
+  for (const Text& part : json_items(json_value(answer, "pages"))) page += part;
+  std::vector<RemotePicture> found;
+  Text text = before(page, "<img");
+  for (const Text& part : entries(page, "<img", "")) {
+    found.push_back({piece(part, ">", "</"), text});
+    text = piece(part, "</img>", "");
+  }
+  item.value("mobile_end") = text;
+  return found;
+}
+
+// Those of the gallery come in another size here.
+void save_gallery(Item& item, View page) {
+  const Path folder = item.folder(Kind::main);
+  for (int number = 1; const Text& address : entries(page, "data-src=\""))
+    item.save(address, item.place(folder, "m" + std::to_string(number++) + ".jpg"));
+}
+
+}  // namespace
+
+std::vector<RemotePicture> mobile_pictures(Item& item) {
+  if (item.id.empty()) return {};
+  const Text& page = mobile_page(item);
+  if (item.settings().options.main_pictures) save_gallery(item, page);
+  std::vector<RemotePicture> found = module_pictures(page);
+  return found.empty() ? interface_pictures(item) : found;
+}
+
+std::vector<Video> mobile_videos(Item& item) {
+  std::vector<Video> videos;
+  if (item.id.empty() || !contains(item.link, ".tmall.")) return videos;
+  for (int number = 1; const Text& piece : entries(mobile_page(item), "//cloud.")) {
+    const Text address = "//cloud." + before(piece, "?");
+    const auto is_same = [&](const Video& video) { return video.url == address; };
+    if (std::none_of(videos.begin(), videos.end(), is_same))
+      videos.push_back({address, item.id + std::to_string(number) + "_C"});
+    ++number;
+  }
+  return videos;
+}

@@ -1,0 +1,80 @@
+#include "sites/taobao/other_pictures.h"
+
+#include <algorithm>
+#include <set>
+
+#include "sites/taobao/page_cuts.h"
+#include "toolkit/links.h"
+
+namespace {
+
+// In pages and style sheets, where they end at quotes, brackets and queries.
+std::vector<RemotePicture> addresses_of(View text) {
+  return pictures(rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}}));
+}
+
+Text without_scheme(View address) {
+  return Text(address.substr(std::min(address.find("//"), address.size())));
+}
+
+// Each once, and none that would only be dropped as a duplicate.
+void drop_known(std::vector<RemotePicture>& pictures, const Item& item) {
+  std::set<Text> known;
+  if (item.settings().options.filter_duplicates)
+    for (const SavedPicture& picture : item.saved())
+      if (!picture.file.empty()) known.insert(without_scheme(picture.url));
+  std::erase_if(pictures, [&](const RemotePicture& picture) {
+    return !known.insert(without_scheme(picture.url)).second;
+  });
+}
+
+}  // namespace
+
+std::vector<RemotePicture> pictures_of(View text) {
+  std::vector<RemotePicture> found = addresses_of(text);
+  std::erase_if(found, [](const RemotePicture& picture) { return !is_picture_address(picture.url); });
+  for (RemotePicture& picture : found) picture.url = full_size(picture.url);
+  return found;
+}
+
+std::vector<Text> shop_areas(View page, View link) {
+  const std::vector<Text> pieces = split(page, "data-title=\"自定义内容区\"");
+  Text instance = piece(page, "site_instance_id=", "\"");
+  if (instance.empty()) instance = trim(before(before(piece(page, "instId: ", "\n"), "\r"), ","));
+  std::vector<Text> addresses;
+  for (const Text& text : pieces) {
+    const std::size_t at = find_last(text, "data-widgetid=\"");
+    if (pieces.size() == 1 || at == View::npos) continue;
+    const Text widget = piece(View(text).substr(at), "=\"", "\"");
+    addresses.push_back("//" + host_of(link) + "/widgetAsync.htm?ids=" + widget +
+                        "&path=/shop/view_shop.htm&callback=callbackGetMods" + widget +
+                        "&site_instance_id=" + instance);
+  }
+  return addresses;
+}
+
+std::vector<Text> shop_decorations(View page, View aliexpress_host) {
+  std::vector<Text> addresses;
+  for (const View name : {"fetchDcUrl", " api"})
+    for (const Text& value : page_values(page, name))
+      if (value.starts_with("//")) addresses.push_back(value);
+  const Text store = "//" + Text(aliexpress_host) + "/store/lego/pc/api/renderPageData.htm?";
+  if (contains(page, store)) addresses.push_back(store + piece(page, store, "'"));
+  return addresses;
+}
+
+std::vector<RemotePicture> other_pictures(Item& item) {
+  std::vector<RemotePicture> all;
+  const auto add = [&](View text, View letters) {
+    for (const RemotePicture& picture : pictures_of(text)) all.push_back({picture.url, Text(letters)});
+  };
+  for (const RemotePicture& address : addresses_of(item.page))
+    if (contains(address.url, ".css")) add(asked(item, address.url), "");
+  add(item.page, "S");
+  for (const Text& address : shop_areas(item.page, item.link)) add(json_unescape(item.get(address)), "SS");
+  const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
+  for (const Text& address : shop_decorations(item.page, aliexpress))
+    add(json_unescape(item.get({.url = address, .method = "POST"})), "SS");
+  drop_known(all, item);
+  return all;
+}

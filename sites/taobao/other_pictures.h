@@ -1,0 +1,12 @@
+#pragma once
+// Every further picture of an item's page and of the shop around it.
+#include "sites/common/site.h"
+
+std::vector<RemotePicture> other_pictures(Item&);
+
+// Pictures of a page, style sheet or answer, in full size.
+std::vector<RemotePicture> pictures_of(View text);
+// Addresses that answer what the shop put around its items.
+std::vector<Text> shop_areas(View page, View link);
+std::vector<Text> shop_decorations(View page,
+                                   View aliexpress_host);  // these want a form, if only an empty one

@@ -1,0 +1,78 @@
+#include "sites/taobao/page_cuts.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+
+View without_blanks(View text) {
+  return text.substr(std::min(text.find_first_not_of(" \t"), text.size()));
+}
+
+bool is_quote(View text) {
+  return text.starts_with('"') || text.starts_with('\'');
+}
+
+// Behind the name. "" when nothing is given there.
+Text given_value(View text) {
+  text = without_blanks(text.substr(is_quote(text)));
+  if (!text.starts_with(':') && !text.starts_with('=')) return {};
+  text = without_blanks(text.substr(1));
+  // One address for each scheme: location.protocol==='http:' ? '//…' : '//…'
+  if (text.starts_with("location.protocol"))
+    text = without_blanks(text.substr(std::min(text.find('?'), text.size() - 1) + 1));
+  text.remove_prefix(text.starts_with('['));
+  if (text.starts_with('"')) return json_string(text.substr(1));
+  if (text.starts_with('\'')) return json_unescape(text.substr(1, text.find('\'', 1) - 1));
+  return Text(text.substr(0, text.find_first_of("&\"',;<> \r\n")));
+}
+
+// In front of the ending of small copies.
+constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",  ".80x80", ".220x220",
+                               ".310x310", ".400x400", ".search", ".summ"};
+
+}  // namespace
+
+std::vector<Text> page_values(View page, View name) {
+  std::vector<Text> values;
+  for (std::size_t at = 0; (at = find(page, name, at)) != npos;) {
+    at += name.size();
+    Text value = given_value(page.substr(at));
+    if (!value.empty() && std::find(values.begin(), values.end(), value) == values.end())
+      values.push_back(std::move(value));
+  }
+  return values;
+}
+
+Text page_value(View page, View name) {
+  const std::vector<Text> values = page_values(page, name);
+  return values.empty() ? Text{} : values.front();
+}
+
+std::vector<JsonMember> script_object(View page, View name) {
+  const std::size_t at = find(page, name);
+  return at == npos ? std::vector<JsonMember>{} : json_members(page.substr(at));
+}
+
+Text full_size(View address) {
+  const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif"}) {
+    const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
+    if (small != npos) address = address.substr(0, small + ending.size());
+  }
+  Text picture(address);
+  for (const View mark : size_marks) picture = replace(picture, Text(mark) + ".", ".", Case::any);
+  return picture;
+}
+
+bool is_picture_address(View address) {
+  const auto endings = {".jpg", ".jpeg", ".png", ".gif"};
+  return std::any_of(endings.begin(), endings.end(),
+                     [&](View ending) { return contains(address, ending, Case::any); });
+}
+
+Text asked(Item& item, const Text& address) {
+  const Answer answer = item.send({.url = address});
+  return answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+}

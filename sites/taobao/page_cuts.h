@@ -1,0 +1,16 @@
+#pragma once
+// What all pages of the Taobao family have in common.
+#include "sites/common/site.h"
+
+// What scripts and attributes of a page give this name, in every spelling: name : '…', "name":"…", name="…",
+// name=5&…
+std::vector<Text> page_values(View page, View name);
+Text page_value(View page, View name);  // the first one
+
+std::vector<JsonMember> script_object(View page, View name);
+
+// Of a picture in a smaller size, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
+Text full_size(View address);
+bool is_picture_address(View address);
+
+Text asked(Item&, const Text& address);  // what is nice to know, but no reason to try the link again

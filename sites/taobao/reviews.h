@@ -1,0 +1,7 @@
+#pragma once
+// What buyers wrote. The server wants a person to pass a check now and then.
+#include "sites/common/site.h"
+
+std::optional<int> review_pages(Item&);
+std::optional<std::vector<Review>> review_page(Item&, int number);
+std::vector<Review> reviews_in(View answer);

@@ -1,0 +1,178 @@
+// Whole items: a second run, listing mode, reviews behind a check, and pages that mean harm.
+#include <gtest/gtest.h>
+
+#include "sites/sites.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+const Path shops = KOLVANE_SHOPS;
+
+// Those of the item and of its package; the batch's tables grow with each run.
+std::map<std::string, Bytes> item_files(const ItemWorld& world) {
+  std::map<std::string, Bytes> found;
+  for (const std::string& file : world.files())
+    if (file.find('/') != std::string::npos)
+      found[file] = read_file(world.wishes.options.save_folder / file).value();
+  return found;
+}
+
+Text text_of(const ItemWorld& world, const char* path) {
+  return read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
+}
+
+class FamilyShops : public testing::TestWithParam<const char*> {};
+
+TEST_P(FamilyShops, ASecondRunFetchesNoFileAndChangesNothing) {
+  TestShop shop(GetParam());
+  ItemWorld world;
+  const Text link = lines(read_file(shops / GetParam() / "expected.txt").value())[0];
+  const Outcome first = world.run(download_taobao_family_item, link);
+  EXPECT_TRUE(first.finished());
+  EXPECT_GT(first.new_files, 8);
+  const auto files = item_files(world);
+  const std::size_t requests = shop.requests().size();
+
+  EXPECT_EQ(world.run(download_taobao_family_item, link).new_files, 0);
+  EXPECT_EQ(item_files(world), files);
+  const auto seen = shop.requests();
+  for (std::size_t i = requests; i < seen.size(); ++i)
+    for (const char* ending : {".jpg", ".png", ".gif", ".mp4"})
+      EXPECT_FALSE(contains(seen[i].path, ending)) << seen[i].path;
+}
+
+INSTANTIATE_TEST_SUITE_P(All, FamilyShops, testing::Values("taobao", "tmall", "1688", "aliexpress"));
+
+TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
+  TestShop shop("1688");
+  ItemWorld world;
+  world.wishes.store.batch.dd10 = true;
+  world.wishes.store.naming.文件夹标题前 = "KV";
+  world.run(download_taobao_family_item, "https://detail.1688.com/offer/610.html");
+  const Text front = "http://detail.1688.com/offer/610.html\t\"'610\"\tT/9\tKV\tKVT/9\t",
+             end = "\t35\t厂家直销T恤\r\n";
+  EXPECT_TRUE(contains(text_of(world, "Kolvane.xls"), front + "\t" + end + front + "KVT/9_黑色\t" + end));
+  EXPECT_NE(text_of(world, "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg"), "missing");
+}
+
+Text item_page(const Text& body) {
+  return "<meta charset=\"gbk\"><title>单鞋</title><i data-itemid=\"7\" data-sellerid=\"8\">" + body;
+}
+
+Text reviews(int page, int count) {
+  Text list = "reviews({\"total\":\"45\",\"comments\":[";
+  for (int i = 1; i <= count; ++i) {
+    const Text name = std::to_string(page) + "x" + std::to_string(i);
+    const Text content = i == 2 ? "好评好评" : i == 3 ? "短" : i == 4 ? "有广告的评论" : "评论" + name;
+    list += "{\"date\":\"2020\",\"content\":\"" + content +
+            "\",\"sku\":\"红\",\"nick\":\"n\",\"photos\":[{\"url\":\"//img.test/" + name +
+            "_400x400.jpg\"}]},";
+  }
+  return list + "]})";
+}
+
+struct ReviewShop : TestShop {
+  ReviewShop() : TestShop("none") {
+    page("item.taobao.com/item.htm", item_page(""));
+    page("rate.taobao.com/detailCommon.htm", "summary({\"total\":\"45\"})");
+    for (const int number : {1, 2, 3})
+      page("rate.taobao.com/feedRateList.htm?currentPageNum=" + std::to_string(number),
+           reviews(number, number < 3 ? 20 : 5));
+    once("rate.taobao.com/feedRateList.htm?currentPageNum=2",
+         {.body = "{\"rgv587_flag\":\"sm\",\"url\":\"https:\\/\\/sec.taobao.com\\/query.htm?id=5\"}"});
+  }
+};
+
+struct ReviewWorld : ItemWorld {
+  ReviewWorld() {
+    wishes.options = {.main_pictures = false,
+                      .sku_pictures = false,
+                      .description_pictures = false,
+                      .mobile_description = false,
+                      .review_pictures = true,
+                      .save_folder = wishes.options.save_folder};
+    wishes.store.exclude_words = "广告";
+    wishes.store.comments.过滤评论长度 = wishes.store.comments.过滤重复评论 = true;
+  }
+  BrowserPage get(const PageRequest& request, std::stop_token) override {
+    shown.push_back(request.address);
+    return {.end = BrowserPage::End::ready};
+  }
+  std::vector<Text> shown;
+};
+
+const Text review_link = "https://item.taobao.com/item.htm?id=7";
+
+TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
+  ReviewShop shop;
+  ReviewWorld world;
+  const Outcome outcome = world.run(download_taobao_family_item, review_link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.new_files, 45);  // pictures of reviews that are left out come, too
+  EXPECT_EQ(world.shown, std::vector<Text>{"https://sec.taobao.com/query.htm?id=5"});
+  EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(),
+            1 + 45 - 3 * 2u);  // short ones, 广告
+  const Text text = text_of(world, "单鞋/评论图片/评论内容.txt");
+  EXPECT_EQ(entries(text, "好评好评").size(), 1u);
+  EXPECT_TRUE(contains(text, "2020 （3_5）（红）（n）评论3x5\r\n"));
+}
+
+TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {
+  ReviewShop shop;
+  ReviewWorld world;
+  world.on_counter = [&](const Text& text) {
+    if (contains(text, "第 3 页")) world.stop.request_stop();
+  };
+  EXPECT_FALSE(world.run(download_taobao_family_item, review_link).finished());
+  EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(), 1 + 40 - 2 * 2u);
+}
+
+TEST(TaobaoReviews, PassOverChecksWhenTheUserWantsThat) {
+  ReviewShop shop;
+  shop.page("rate.taobao.com/feedRateList.htm?currentPageNum=2",
+            "<a href=\"https://sec.taobao.com/query.htm\">");
+  ReviewWorld world;
+  world.wishes.store.batch.xx38 = true;
+  EXPECT_FALSE(world.run(download_taobao_family_item, review_link).finished());
+  EXPECT_EQ(world.shown, std::vector<Text>{});
+  EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(), 1 + 25 - 2 * 2u);
+}
+
+TEST(TaobaoItem, AHostilePageLeavesNothingOutsideItsFolder) {
+  TestShop shop("none");
+  shop.page("item.taobao.com/item.htm",
+            R"x(<meta charset="gbk"><title>..\..\..\evil</title><i data-itemid="..\..\7" data-sellerid="8">
+<ul id="J_UlThumb"><li><img src="//img.test/x/..\..\a.jpg_50x50.jpg"><li><img src="//img.test/empty.jpg_50x50.jpg"></ul>
+<ul class="tb-img"><li><a style="background:url(//img.test/b.jpg_30x30.jpg)"><span>..\..\..\evil</span></li>
+<!-- begin:自定义代码 --><img src="//img.test/c/..\..\..\c.jpg"><img src="//img.test/d.jpg"><a href="<!-- end:自定义代码 -->
+货号:&nbsp;..\..\..\x<)x");
+  shop.answer("img.test/empty.jpg", {.body = "", .type = "image/jpeg"});
+  for (const bool sorted : {true, false}) {
+    ItemWorld world;
+    world.wishes.options.folder_for_each_kind = sorted;
+    world.wishes.store.naming.文件夹标题 = "货号";
+    world.wishes.store.comments = {};
+    world.wishes.options.review_pictures = false;
+    const Outcome outcome =
+        world.run(download_taobao_family_item, "https://item.taobao.com/item.htm?id=..%5C..%5C7");
+    EXPECT_FALSE(outcome.finished());
+    EXPECT_GT(outcome.failed, 0);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(world.folder.path()))
+      EXPECT_TRUE(entry.is_directory() || entry.file_size() > 0) << entry.path();
+    std::set<std::string> tops;
+    for (const std::string& file : world.files()) tops.insert(file.substr(0, file.find('/')));
+    EXPECT_EQ(tops.size(), 5u);  // the item, the package with its pictures, and the batch's tables
+  }
+}
+
+TEST(TaobaoItem, ALoginPageIsNoItem) {
+  TestShop shop("none");
+  shop.redirect("detail.tmall.com/item.htm", "https://login.taobao.com/member/login.jhtml");
+  shop.page("login.taobao.com/member/login.jhtml", "<title>登录</title>");
+  ItemWorld world;
+  EXPECT_FALSE(world.run(download_taobao_family_item, "https://detail.tmall.com/item.htm?id=7").finished());
+  EXPECT_EQ(world.files(), std::set<std::string>{});
+}
+
+}  // namespace
