@@ -84,7 +84,7 @@ class ReviewStep {
     rows_ += "\r\n";
 
     const Text content = replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n");
-    if (wishes_.过滤重复评论 && contains(text_, content)) return;
+    if (wishes_.过滤重复评论 && !contents_.insert(content).second) return;
     text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
     if (wishes_.是否显示SKU) text_ += in_brackets(sku);
     if (wishes_.是否显示买家) text_ += in_brackets(buyer);
@@ -151,7 +151,7 @@ class ReviewStep {
   const CommentSettings& wishes_;
   Path folder_, text_file_;
   Text text_, rows_;
-  std::unordered_set<Text> addresses_;
+  std::unordered_set<Text> contents_, addresses_;
 };
 
 }  // namespace

@@ -87,6 +87,7 @@ std::optional<std::vector<Review>> review_page(Item&, int number) {
                               .buyer = "a**b",
                               .pictures = {"//i.test.com/r.jpg"}},
                              {.content = "好"},
+                             {.content = "（真的）"},  // part of another one, but no repeat
                              {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
 }
 
@@ -102,10 +103,13 @@ TEST(Texts, ReviewsAreFilteredAndTold) {
   EXPECT_EQ(outcome.new_files, 2);
   EXPECT_FALSE(outcome.finished());  // page 2 did not answer
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论内容.txt"),
-            "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n");
+            "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n"
+            "（1_3）（）（）（真的）\r\n\r\n");
   const Text told = "\t2024-01-05 \t\"a**b\"\t\"红/大\"\t\"好,\"\"很\"\"好（真的）  喜欢\"\r\n";
+  const Text bare = "\t\t\"\"\t\"\"\t\"（真的）\"\r\n";
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论表格7.xls"),
-            "对应编号\t评论时间\t买家\tsku名称\t评论内容\r\n\"1_1\"" + told + "\"3_1\"" + told);
+            "对应编号\t评论时间\t买家\tsku名称\t评论内容\r\n\"1_1\"" + told + "\"1_3\"" + bare + "\"3_1\"" +
+                told + "\"3_3\"" + bare);
 }
 
 }  // namespace
