@@ -137,7 +137,8 @@ Text short_enough(View name) {
 Text valid_name(View name) {
   Text plain = strip_file_name_characters(name);
   std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; });
-  const Text result = short_enough(without_outer_dots(plain));
+  const Text cut = short_enough(without_outer_dots(plain));
+  const Text result(without_outer_dots(cut));  // the cut may lie behind a blank
   return is_device(result) ? "_" + result : result;
 }
 

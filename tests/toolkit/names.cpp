@@ -37,6 +37,7 @@ TEST(Names, TheLastGuardGivesValidNamesOnly) {
   for (const auto& c : cases) EXPECT_EQ(safe_name(c.from, "7"), c.to) << gbk_to_utf8(c.from);
   EXPECT_EQ(safe_name("", "../x"), "x");
 
+  EXPECT_EQ(safe_name(Text(149, 'a') + " b", "7"), Text(149, 'a'));
   const Text name = safe_name(Text(300, 'a') + ".jpg", "7");
   EXPECT_LE(name.size(), 150u);
   EXPECT_TRUE(name.ends_with("a.jpg"));
