@@ -19,6 +19,13 @@ bool is_there(const Path& file) {
   return std::filesystem::file_size(file, error) > 0 && !error;
 }
 
+// Style sheets and scripts are texts; in place of any other file a text is an error page.
+Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
+  const View place = View(link).substr(0, link.find('?'));
+  const bool is_text = contains(place, ".css", Case::any) || contains(place, ".js", Case::any);
+  return is_text ? run.http.send({.url = link}, run.stop, &file) : fetch_file(run, link, &file);
+}
+
 // Files of other kinds, and pictures that nothing is asked of, stay as they came.
 bool finish_as_main_picture(const Path& file, const Settings& settings, const BatchRunState& batch) {
   const WatermarkSettings& marks = settings.watermark;
@@ -51,7 +58,7 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Path file = run.folders.claim(wanted, link);
   if (is_there(file)) return {.page_found = true};
 
-  const Answer answer = fetch_file(run, link, &file);
+  const Answer answer = fetch(run, link, file);
   if (answer.ok() && finish_as_main_picture(file, settings, batch)) {
     run.host.counter("新下载：1个文件");
     run.host.progress(100);

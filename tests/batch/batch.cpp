@@ -119,6 +119,7 @@ TEST_F(BatchTest, MixedList) {
   TestShop shop;
   shop.answer("img.a.cn/gone.jpg", {.status = 404});
   shop.once("img.a.cn/2.png", {.status = 503});
+  shop.answer("img.a.cn/shop.css", {.body = "a {}", .type = "text/css"});
   const auto http = make_http();
   write_file(folder / "save" / "1.jpg", "from an earlier run");
   settings.options.remove_finished_links = settings.store.batch.xx27 = settings.store.batch.xx13 = true;
@@ -129,23 +130,25 @@ TEST_F(BatchTest, MixedList) {
       "http://img.b.cn/2.png http://img.a.cn/2.png\n"
       "http://me.yupoo.com/albums/5\n"
       "-------->男装<--------\n"
-      "http://img.a.cn/gone.jpg\n",
+      "http://img.a.cn/gone.jpg\n"
+      "http://img.a.cn/shop.css\n",
       *http);
 
   const std::vector<std::string> expected{"1.jpg", "1_2.jpg", gbk_to_utf8("女装-春季/2.png"),
-                                          gbk_to_utf8("女装-春季/2_2.png")};
+                                          gbk_to_utf8("女装-春季/2_2.png"), gbk_to_utf8("男装/shop.css")};
   EXPECT_EQ(files(), expected);
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.a.cn/gone.jpg"}));
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（6/6）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+            gbk_to_utf8("（7/7）全部下载完毕！1个链接下载失败，仍在地址框中。"));
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
-  EXPECT_EQ(History(folder / "data" / to_path("历史下图.txt")).links(),
-            (std::unordered_set<Text>{"http://img.a.cn/1.jpg", "http://img.b.cn/1.jpg",
-                                      "http://img.a.cn/2.png", "http://img.b.cn/2.png"}));
+  EXPECT_EQ(
+      History(folder / "data" / to_path("历史下图.txt")).links(),
+      (std::unordered_set<Text>{"http://img.a.cn/1.jpg", "http://img.b.cn/1.jpg", "http://img.a.cn/2.png",
+                                "http://img.b.cn/2.png", "http://img.a.cn/shop.css"}));
   EXPECT_EQ(desktop.sounds, 1);
-  EXPECT_EQ(pages.forgotten, 5);
+  EXPECT_EQ(pages.forgotten, 6);
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
