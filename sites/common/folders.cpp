@@ -68,8 +68,10 @@ void open_folder(Item& item) {
 
   work.folder = options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
   work.beside_others = work.site.flat_without_kinds && !options.folder_for_each_kind;
-  if (!work.beside_others)
+  if (!work.beside_others) {
     work.folder = work.run.folders.claim(work.folder / to_path(work.folder_name), item.link);
+    remove_temporary_files(work.folder);
+  }
   work.folder_refused = !make_folders(work.folder);
   if (work.site.resumes) work.earlier.read(work.run.folders.notes(work.folder), work.folder);
   work.outcome.try_again |= work.folder_refused;

@@ -173,6 +173,7 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   Site site = test_site();
   for (const char* id : {"1", "12", "1"}) world.run(site, "https://www.test.com/item?id=" + Text(id));
   EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg"}));
+  write_file(world.wishes.options.save_folder / "Dress_2" / ".999999999-1.kolvane-part", "left by a crash");
   world.book = FolderBook(world.folder / "folders.txt");  // the program was started anew
   world.run(site, "http://www.test.com/item?id=12");
   world.run(site, "http://www.test.com/item?id=3");
