@@ -97,6 +97,13 @@ void show_pictures(Work& work, View html, const std::vector<Reference>& referenc
   add(html.size(), {});
 }
 
+// Before one of the marks, or the scheme of the next address.
+std::size_t address_end(View html, std::size_t at, View marks) {
+  for (; at < html.size() && marks.find(html[at]) == npos; ++at)
+    if (html.substr(at, 3) == "://") return address_begin(html, at + 1);
+  return at;
+}
+
 void write_pages(Item& item) {
   Work& work = item.work();
   const auto& [options, store, marks, services] = work.settings;
@@ -117,9 +124,7 @@ std::vector<Span> http_addresses(View html) {
     at += 2;
     if (begin + 2 == at && in_front != '"' && in_front != '\'') continue;
     const View ends = in_front == '(' ? "\"<>)" : in_front == '\'' ? "\"<>'" : "\"<>";
-    std::size_t end = std::min(html.find_first_of(ends, at), html.size());
-    const std::size_t next = html.substr(0, end).find("://", at);
-    if (next != npos) end = address_begin(html, next + 1);
+    const std::size_t end = address_end(html, at, ends);
     found.push_back({begin, end});
     at = end;
   }
