@@ -86,7 +86,7 @@ Text complete_address(View page_address, View address) {
 
 Text file_address(const Path& file) {
   const Bytes path = file.generic_string();
-  Text address = path.starts_with('/') ? "file://" : "file:///";
+  Text address = "file://";
   for (std::size_t at = 0; at < path.size();) {
     std::size_t end = at + 1;
     while (end < path.size() && (path[end] & 0xC0) == 0x80) ++end;

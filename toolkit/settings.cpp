@@ -1,11 +1,11 @@
 #include "toolkit/settings.h"
 
 #include <algorithm>
-#include <charconv>
 #include <type_traits>
 
+#include "toolkit/encoding.h"
+#include "toolkit/links.h"
 #include "toolkit/names.h"
-#include "toolkit/text.h"
 
 namespace {
 constexpr View kSection = "Kolvane";
@@ -62,35 +62,13 @@ void each_option(O& o, Visit&& visit) {
 
 // The file is GBK: a folder that has other letters is kept as a file address.
 Text stored_path(const Path& path) {
-  const Bytes bytes = path.string();
-  const Text text = utf8_to_gbk(bytes);
-  if (gbk_to_utf8(text) == bytes && !text.starts_with(kFileAddress)) return text;
-  Text address(kFileAddress);
-  for (const unsigned char byte : bytes) {
-    constexpr char digits[] = "0123456789ABCDEF";
-    if (byte < 0x80 && byte != '%')
-      address += static_cast<char>(byte);
-    else
-      address.append({'%', digits[byte >> 4], digits[byte & 15]});
-  }
-  return address;
+  const Text text = to_text(path);
+  return gbk_to_utf8(text) == path.native() && !text.starts_with(kFileAddress) ? text : file_address(path);
 }
 
 Path path_from(View stored) {
-  if (!stored.starts_with(kFileAddress)) return Path(gbk_to_utf8(stored));
-  Bytes bytes;
-  for (std::size_t i = kFileAddress.size(); i < stored.size(); ++i) {
-    int code = 0;
-    if (stored[i] == '%' &&
-        std::from_chars(&stored[i] + 1, stored.data() + std::min(i + 3, stored.size()), code, 16).ec ==
-            std::errc()) {
-      bytes += static_cast<char>(code);
-      i += 2;
-    } else {
-      bytes += stored[i];
-    }
-  }
-  return Path(bytes);
+  const Bytes path = gbk_to_utf8(stored);
+  return stored.starts_with(kFileAddress) ? url_decode(View(path).substr(kFileAddress.size())) : path;
 }
 
 // A sub-folder's name is never empty and never leaves the item's folder.
