@@ -126,11 +126,11 @@ void run_steps(Item& item) {
   };
   for (const KindStep& step : steps) save_kind(item, step);
   save_reviews(item);
-  if (site.extra && work.going()) site.extra(item);
   if (is_no_item(work)) {
     work.not_found = "没有找到商品图片，链接已保留！";
     return item.give_up();
   }
+  if (site.extra && work.going()) site.extra(item);
   write_shortcut(item);
   write_records(item);
 }

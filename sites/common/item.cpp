@@ -1,3 +1,4 @@
+#include "sites/common/ahead.h"
 #include "sites/common/work.h"
 #include "toolkit/links.h"
 
@@ -84,17 +85,29 @@ const Text& Item::remote_description() const {
 }
 
 bool Item::save(View url, const Path& file) {
-  const Text address = complete_address(work_.page_address, url);
-  if (address.empty() || !work_.going()) return false;
-  const EarlierFile* earlier = work_.earlier.find({}, address);
-  const bool there = earlier && earlier->file == file;
-  const Answer answer = there ? Answer{.status = 200} : fetch_file(work_.run, address, &file);
-  if (answer.ok()) {
-    work_.earlier.add({}, address, {.file = file});
-  } else {
-    work_.missed(answer);
-  }
-  return answer.ok();
+  return save({{Text(url), file}}) == 1;
+}
+
+std::size_t Item::save(const std::vector<RemoteFile>& files) {
+  constexpr std::size_t at_once = 4;
+  const auto fetch = [&](std::size_t i) {
+    const Text address = complete_address(work_.page_address, files[i].url);
+    const EarlierFile* earlier = work_.earlier.find({}, address);
+    const bool there = earlier && earlier->file == files[i].place;
+    return there ? Answer{.status = 200} : fetch_file(work_.run, address, &files[i].place);
+  };
+  std::size_t saved = 0;
+  if (!work_.going()) return saved;
+  work_ahead(files.size(), at_once, fetch, [&](std::size_t i, const Answer& answer) {
+    if (answer.ok()) {
+      ++saved;
+      work_.earlier.add({}, complete_address(work_.page_address, files[i].url), {.file = files[i].place});
+    } else {
+      work_.missed(answer);
+    }
+    return work_.going();
+  });
+  return saved;
 }
 
 void Item::add_rows(View table, View head, View rows) {

@@ -1,5 +1,7 @@
 #include "sites/taobao/batch_tables.h"
 
+#include <set>
+
 #include "sites/common/work.h"
 #include "sites/taobao/csv_properties.h"
 #include "sites/taobao/page_cuts.h"
@@ -76,9 +78,10 @@ void add_article_rows(Item& item) {
     const Text name = title_to_file_name(picture.name);
     if (picture.kind != Kind::sku || picture.file.empty() || name.empty()) continue;
     rows += article_row(item, front + name, {});
+    std::set<Text> sizes;
     for (const Text& mark : {name + "\\u0026gt;", " " + name + " \","})
       for (const Text& size : entries(item.page, mark))
-        rows += article_row(item, front + name, front + name + "_" + size);
+        if (sizes.insert(size).second) rows += article_row(item, front + name, front + name + "_" + size);
   }
   item.add_rows("Kolvane.xls", "地址\t原商品ID\t货号\t前缀\tSKU\t子SKU\t尺寸SKU\t价格\t商品名称", rows);
 }

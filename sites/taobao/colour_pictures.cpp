@@ -21,26 +21,24 @@ struct ColourList {
   std::size_t large = 0;     // which of an entry's addresses is the large picture
   bool in_parts = false;     // each list with this sign holds some
 };
+constexpr ColourList list_on_1688(View sign) {
+  return {sign, {in_script, in_alt}, 1};
+}
 constexpr ColourList colour_lists[] = {
     {"tb-img", {in_span, in_title}},
     {">颜色分类</dt>", {in_span, in_title}},
-    {"prop prop-single", {in_script, in_alt}, 1},
+    list_on_1688("prop prop-single"),
     {">颜色</dt>", {in_title, in_span}},
-    {">颜色</span>", {in_script, in_alt}, 1},
+    list_on_1688(">颜色</span>"),
+    list_on_1688(">花型</span>"),
+    list_on_1688(">花纹</span>"),
+    list_on_1688(">图案</span>"),
+    list_on_1688(">图形</span>"),
+    list_on_1688(">外观颜色</span>"),
+    list_on_1688(">规格</span>"),
     {"sku-attr sku-color clearfix", {in_script, in_title}},
     {"sku-attr-list util-clearfix", {in_script, in_title}, 0, true},
 };
-
-// Some items call what is chosen by its picture otherwise.
-Text with_usual_labels(View page, View link) {
-  Text text = replace(page, "tb-img-alias", "");
-  if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");
-  std::vector<Text> labels{
-      "花型", "花纹", "图案", "图形", "外观颜色", "规格", piece(page, "prop\":\"", "\"")};
-  for (const Text& label : labels)
-    if (!label.empty()) text = replace(text, ">" + label + "</span>", ">颜色</span>");
-  return text;
-}
 
 // Tmall tells pictures and names elsewhere in the page, by the number of the colour.
 RemotePicture colour_by_number(View page, const Text& number) {
@@ -58,7 +56,7 @@ RemotePicture colour_by_number(View page, const Text& number) {
 
 RemotePicture colour_of(View entry, const ColourList& list, View page) {
   const Text number = text_between_markers(entry, "data-value=\"", "\"");
-  RemotePicture colour = number.empty() ? RemotePicture{} : colour_by_number(page, number);
+  RemotePicture colour = contains(number, ":") ? colour_by_number(page, number) : RemotePicture{};
   std::vector<RemotePicture> own = pictures(entry, {.cut_at = {")", "'", "&quot;"}});
   std::erase_if(own, [](const RemotePicture& picture) {
     return !is_picture_address(picture.url) || contains(picture.url, "lazyload.png");
@@ -110,8 +108,14 @@ std::vector<RemotePicture> with_pictures(std::vector<RemotePicture> colours) {
 }  // namespace
 
 std::vector<RemotePicture> colour_pictures(View page, View link) {
-  const Text text = with_usual_labels(page, link);
-  for (const ColourList& list : colour_lists)
+  // These signs mean other things, too.
+  Text text = replace(page, "tb-img-alias", "");
+  if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");
+
+  std::vector<ColourList> lists(std::begin(colour_lists), std::end(colour_lists));
+  const Text property = piece(page, "prop\":\"", "\""), label = ">" + property + "</span>";
+  if (!property.empty()) lists.push_back(list_on_1688(label));
+  for (const ColourList& list : lists)
     if (auto colours = with_pictures(listed_colours(text, list, page)); !colours.empty()) return colours;
   return with_pictures(scripted_colours(page));
 }

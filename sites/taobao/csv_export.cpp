@@ -166,7 +166,8 @@ void add_shop(PackageRow& row, Item& item) {
 }  // namespace
 
 Text item_title(View page) {
-  return trim(rewritten(piece(page, "<title>", "</title>"), shop_names));
+  const Text title = text_between_markers(page, "<title", "</title>");
+  return trim(rewritten(title.substr(title.find('>') + 1), shop_names));
 }
 
 double item_price(View page) {

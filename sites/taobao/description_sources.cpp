@@ -8,21 +8,16 @@ namespace {
 
 // Names under which pages give a description's address. Those of one line are the same description.
 const std::vector<std::vector<Text>> address_names{
-    {"descriptionUrl"},
-    {"descUrl", "tfsUrl", "descUrlSSL"},
-    {"data-tfs-url", "detailUrl"},
-};
+    {"descriptionUrl"}, {"descUrl", "tfsUrl", "descUrlSSL"}, {"descUrl\""}, {"data-tfs-url"}};
 
 bool is_address(View value) {
   return value.starts_with("//") || find(value, "http", 0, Case::any) == 0;
 }
 
-std::vector<Text> addresses(View page, const std::vector<Text>& names) {
-  for (const Text& name : names) {
-    std::vector<Text> found = page_values(page, name);
-    std::erase_if(found, [](const Text& value) { return !is_address(value); });
-    if (!found.empty()) return found;
-  }
+Text address_in(View page, const std::vector<Text>& names) {
+  for (const Text& name : names)
+    for (const Text& value : page_values(page, name))
+      if (is_address(value)) return value;
   return {};
 }
 
@@ -62,9 +57,9 @@ std::vector<DescriptionSource> description_sources(View page, View file_host) {
     if (!address.empty() && std::none_of(sources.begin(), sources.end(), is_same))
       sources.push_back({address});
   };
-  for (const std::vector<Text>& names : address_names)
-    for (const Text& address : addresses(page, names)) add(address);
+  for (const std::vector<Text>& names : address_names) add(address_in(page, names));
   if (sources.empty()) add(last_script(page));
+  if (sources.empty()) add(address_in(page, {"detailUrl"}));  // other pages call their links so
   if (const Text path = page_value(page, "oldDesPath"); !path.empty())
     add("//" + Text(file_host) + "/bao/uploaded/" + path);
 
@@ -91,7 +86,8 @@ Text whole_description(Item& item) {
     const Text part = address.empty() ? html : description_in(item.get(address, {}, 2));
     if (!contains(whole, part)) whole += part;
   }
-  return whole + modules_html(shop_modules(item));
+  const bool has_modules = !page_value(item.page, "descUrl\"").empty();
+  return has_modules ? whole + modules_html(shop_modules(item)) : whole;
 }
 
 Text video_address(Item& item, View video_id) {
@@ -104,5 +100,5 @@ std::vector<Video> description_video(Item& item) {
   if (id.size() <= 3) id = film_name(page_value(item.page, "valFlashUrl"));
   if (id.empty()) id = find_text_from_end(shop_modules(item), ".swf", "/");
   if (id.empty()) return {};
-  return {{video_address(item, id), item.id + "_B"}};
+  return {item_video(item, video_address(item, id), "_B")};
 }

@@ -21,19 +21,30 @@ bool is_number(View text) {
   return !text.empty() && text.find_first_not_of(decimal_digits) == View::npos;
 }
 
-// Behind "id=", or the page's own name: 123.html, on AliExpress also words_123.html.
+Text id_in_query(View link) {
+  const Text id = text_between_markers(replace(link, "?", "&") + "&", "&id=", "&");
+  return is_number(id) ? id : Text{};
+}
+
+// Or the page's own name: 123.htm, on AliExpress also words_123.html.
 Text item_id(View link) {
-  const Text query = text_between_markers(replace(link, "?", "&") + "&", "&id=", "&");
-  if (is_number(query)) return query;
-  const Text page = find_text_from_end(link, ".html", "/");
+  if (const Text id = id_in_query(link); !id.empty()) return id;
+  const Text page = find_text_from_end(link, ".htm", "/");
   const Text number = page.substr(page.rfind('_') + 1);
   return is_number(number) ? number : Text{};
 }
 
+// Logins and checks have a title, too. They come in place of the page or by a redirect.
+bool is_no_item(const Item& item, View address) {
+  if (host_of(address).starts_with("login.")) return true;
+  const auto is_of = [&](View shop) { return contains(item.link, shop); };
+  const bool wants_item = !item.id.empty() && (is_of(".taobao.") || is_of(".tmall.") || is_of(".1688."));
+  return wants_item && main_gallery(item.page).pictures.empty() && description_sources(item.page).empty();
+}
+
 void read_page(Item& item) {
   const View page = item.page;
-  // A login page has a title, too.
-  if (host_of(item.work().page_address).starts_with("login.")) return item.give_up();
+  if (is_no_item(item, item.work().page_address)) return item.give_up();
   item.title = item_title(page);
   item.item_code = "无编码";
   item.article_number = piece(page, "name=\"货号\" data-offer-attribute-value=\"", "\"");
@@ -52,7 +63,7 @@ std::vector<Video> main_video(Item& item) {
   const Text id = piece(item.page, "\"videoId\":\"", "\"");
   Text address = id.size() > 3 ? video_address(item, id) : json_value(item.page, "videoUrl");
   if (address.empty()) address = piece(item.page, "source src=\"", "\"");
-  return {{address, item.id.empty() ? Text{} : item.id + "_A"}};
+  return {item_video(item, address, "_A")};
 }
 
 Site family() {
@@ -62,7 +73,7 @@ Site family() {
                 item.status("正在分析并下载中，请稍等……");
                 item.id = item_id(item.link);
               },
-          .page = {.marker = "<title>", .will_do = "<TITLE>"},
+          .page = {.marker = "</title>", .will_do = "</TITLE>"},
           .read_page = read_page,
           .resumes = true,
           .names = Names::numbered,
@@ -103,7 +114,8 @@ Site family() {
 Outcome download_taobao_family_item(const ItemRun& run) {
   const Text& link = run.batch.current_link;
   Site site = family();
-  if (!contains(link, ".taobao.") && !contains(link, ".tmall.")) {
+  const bool has_mobile_page = contains(link, ".taobao.") || contains(link, ".tmall.");
+  if (!has_mobile_page || id_in_query(link).empty()) {
     site.mobile_videos = nullptr;
     site.mobile_pictures = nullptr;
   }

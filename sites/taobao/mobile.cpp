@@ -54,8 +54,10 @@ std::vector<RemotePicture> interface_pictures(Item& item) {
 // Those of the gallery come in another size here.
 void save_gallery(Item& item, View page) {
   const Path folder = item.folder(Kind::main);
-  for (int number = 1; const Text& address : entries(page, "data-src=\""))
-    item.save(address, item.place(folder, "m" + std::to_string(number++) + ".jpg"));
+  std::vector<RemoteFile> files;
+  for (const Text& address : entries(page, "data-src=\""))
+    files.push_back({address, item.place(folder, "m" + std::to_string(files.size() + 1) + ".jpg")});
+  item.save(files);
 }
 
 }  // namespace

@@ -68,8 +68,9 @@ std::vector<RemotePicture> other_pictures(Item& item) {
   const auto add = [&](View text, View letters) {
     for (const RemotePicture& picture : pictures_of(text)) all.push_back({picture.url, Text(letters)});
   };
+  std::set<Text> sheets;
   for (const RemotePicture& address : addresses_of(item.page))
-    if (contains(address.url, ".css")) add(asked(item, address.url), "");
+    if (contains(address.url, ".css") && sheets.insert(address.url).second) add(asked(item, address.url), "");
   add(item.page, "S");
   for (const Text& address : shop_areas(item.page, item.link)) add(json_unescape(item.get(address)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");

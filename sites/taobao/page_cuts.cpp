@@ -25,7 +25,8 @@ Text given_value(View text) {
   text.remove_prefix(text.starts_with('['));
   if (text.starts_with('"')) return json_string(text.substr(1));
   if (text.starts_with('\'')) return json_unescape(text.substr(1, text.find('\'', 1) - 1));
-  return Text(text.substr(0, text.find_first_of("&\"',;<> \r\n")));
+  const View word = text.substr(0, text.find_first_of("&\"',;<>} \r\n"));
+  return word == "null" ? Text{} : Text(word);
 }
 
 // In front of the ending of small copies.
@@ -48,6 +49,10 @@ std::vector<Text> page_values(View page, View name) {
 Text page_value(View page, View name) {
   const std::vector<Text> values = page_values(page, name);
   return values.empty() ? Text{} : values.front();
+}
+
+Video item_video(const Item& item, const Text& address, View ending) {
+  return {address, item.id.empty() ? Text{} : item.id + Text(ending)};
 }
 
 std::vector<JsonMember> script_object(View page, View name) {

@@ -9,6 +9,8 @@ Text page_value(View page, View name);  // the first one
 
 std::vector<JsonMember> script_object(View page, View name);
 
+Video item_video(const Item&, const Text& address, View ending);  // named by the item's id
+
 // Of a picture in a smaller size, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
 Text full_size(View address);
 bool is_picture_address(View address);

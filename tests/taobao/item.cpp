@@ -56,9 +56,9 @@ TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   EXPECT_NE(text_of(world, "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg"), "missing");
 }
 
-Text item_page(const Text& body) {
-  return "<meta charset=\"gbk\"><title>单鞋</title><i data-itemid=\"7\" data-sellerid=\"8\">" + body;
-}
+const Text item_page =
+    "<meta charset=\"gbk\"><title>单鞋</title><i data-itemid=\"7\" data-sellerid=\"8\">"
+    "<ul id=\"J_UlThumb\"><img src=\"//img.test/1.jpg_50x50.jpg\"></ul>";
 
 Text reviews(int page, int count) {
   Text list = "reviews({\"total\":\"45\",\"comments\":[";
@@ -74,7 +74,7 @@ Text reviews(int page, int count) {
 
 struct ReviewShop : TestShop {
   ReviewShop() : TestShop("none") {
-    page("item.taobao.com/item.htm", item_page(""));
+    page("item.taobao.com/item.htm", item_page);
     page("rate.taobao.com/detailCommon.htm", "summary({\"total\":\"45\"})");
     for (const int number : {1, 2, 3})
       page("rate.taobao.com/feedRateList.htm?currentPageNum=" + std::to_string(number),
@@ -166,13 +166,33 @@ TEST(TaobaoItem, AHostilePageLeavesNothingOutsideItsFolder) {
   }
 }
 
-TEST(TaobaoItem, ALoginPageIsNoItem) {
+TEST(TaobaoItem, ALoginOrACheckIsNoItem) {
+  const Text link = "https://detail.tmall.com/item.htm?id=7", login = "login.taobao.com/member/login.jhtml";
+  const Text check = "<title>登录</title><img src=\"//img.test/logo.png\">";
+  for (const bool elsewhere : {true, false}) {
+    TestShop shop("none");
+    elsewhere ? shop.redirect(link, "https://" + login) : shop.page(link, check);
+    shop.page(login, check);
+    ItemWorld world;
+    EXPECT_FALSE(world.run(download_taobao_family_item, link).finished());
+    EXPECT_EQ(world.files(), std::set<std::string>{});
+  }
+}
+
+TEST(TaobaoItem, ComesFromTheBrowserInPopUpMode) {
+  struct Window : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const bool there = request.profile.ready(item_page) && !request.profile.ready("<title>登录</title>");
+      return {there ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
+    }
+  };
   TestShop shop("none");
-  shop.redirect("detail.tmall.com/item.htm", "https://login.taobao.com/member/login.jhtml");
-  shop.page("login.taobao.com/member/login.jhtml", "<title>登录</title>");
-  ItemWorld world;
-  EXPECT_FALSE(world.run(download_taobao_family_item, "https://detail.tmall.com/item.htm?id=7").finished());
-  EXPECT_EQ(world.files(), std::set<std::string>{});
+  Window world;
+  world.wishes.store.batch.dd2 = true;
+  const Text link = "https://detail.tmall.com/item.htm?id=7";
+  world.run(download_taobao_family_item, link);
+  EXPECT_TRUE(world.files().contains(to_path("单鞋/主图/1.jpg")));
+  EXPECT_EQ(shop.requests_for(link), 0);
 }
 
 }  // namespace
