@@ -8,9 +8,9 @@ namespace {
 Text file_name(View link, int number) {
   const View place = link.substr(0, link.find('?'));
   const std::size_t begin = place.rfind('/') + 1;
-  const Text extension = picture_extension_from_url(link.substr(begin));
+  const Text extension = picture_extension_from_url(place.substr(begin));
   Text name = replace(place.substr(begin), "Rohm%20", "");
-  if (place.size() < link.size()) name += extension;
+  if (!contains(name, ".")) name += extension;
   return safe_name(name, std::to_string(number) + extension);
 }
 

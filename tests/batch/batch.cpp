@@ -131,7 +131,7 @@ TEST_F(BatchTest, MixedList) {
       "http://me.yupoo.com/albums/5\n"
       "-------->男装<--------\n"
       "http://img.a.cn/gone.jpg\n"
-      "http://img.a.cn/shop.css\n",
+      "http://img.a.cn/shop.css?v=3\n",
       *http);
 
   const std::vector<std::string> expected{"1.jpg", "1_2.jpg", gbk_to_utf8("女装-春季/2.png"),
@@ -146,7 +146,7 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(
       History(folder / "data" / to_path("历史下图.txt")).links(),
       (std::unordered_set<Text>{"http://img.a.cn/1.jpg", "http://img.b.cn/1.jpg", "http://img.a.cn/2.png",
-                                "http://img.b.cn/2.png", "http://img.a.cn/shop.css"}));
+                                "http://img.b.cn/2.png", "http://img.a.cn/shop.css?v=3"}));
   EXPECT_EQ(desktop.sounds, 1);
   EXPECT_EQ(pages.forgotten, 6);
 }
