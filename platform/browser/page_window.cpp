@@ -5,6 +5,9 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QPointer>
+#include <QSslCertificate>
+#include <QSslError>
+#include <QWebEngineCertificateError>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
@@ -15,12 +18,23 @@
 
 namespace {
 
+// The engine trusts a list of its own. What the system trusts besides, for a firm's network, say, is as good.
+void judge_certificate(QWebEngineCertificateError error) {
+  const bool unknown = error.type() == QWebEngineCertificateError::CertificateAuthorityInvalid;
+  if (unknown && QSslCertificate::verify(error.certificateChain(), error.url().host()).isEmpty())
+    error.acceptCertificate();
+  else
+    error.rejectCertificate();
+}
+
 // Nobody can answer a question of a page that isn't on the screen, and what pages tell their makers is no
 // business of ours.
 class ShopPage final : public QWebEnginePage {
  public:
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
-      : QWebEnginePage(&profile, &window), window_(window) {}
+      : QWebEnginePage(&profile, &window), window_(window) {
+    connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
+  }
 
  private:
   void javaScriptAlert(const QUrl& origin, const QString& text) override {
