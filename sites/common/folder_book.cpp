@@ -91,7 +91,16 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
 }
 
 Path FolderBook::claim(const Path& wanted, View link) {
-  int number = 1;
-  while (!take(numbered(wanted, number), link)) ++number;
-  return numbered(wanted, number);
+  // Its own comes first, also when the folder in front of it is gone.
+  const Text owner = http_form(link);
+  for (int number = 1;; ++number) {
+    const Path place = numbered(wanted, number);
+    const auto known = owners().find(compare_form(place));
+    if (known == owners().end()) break;
+    if (known->second == owner) return place;
+  }
+  int& last = last_claimed_[compare_form(wanted)];
+  while (!take(numbered(wanted, ++last), link)) {
+  }
+  return numbered(wanted, last);
 }

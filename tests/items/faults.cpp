@@ -174,9 +174,11 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   for (const char* id : {"1", "12", "1"}) world.run(site, "https://www.test.com/item?id=" + Text(id));
   EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg"}));
   write_file(world.wishes.options.save_folder / "Dress_2" / ".999999999-1.kolvane-part", "left by a crash");
+  std::filesystem::remove_all(world.wishes.options.save_folder / "Dress");
   world.book = FolderBook(world.folder / "folders.txt");  // the program was started anew
   world.run(site, "http://www.test.com/item?id=12");
-  world.run(site, "http://www.test.com/item?id=3");
+  EXPECT_EQ(world.files(), Files{"Dress_2/1.jpg"});
+  for (const char* id : {"3", "4"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
   EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
 
   site.flat_without_kinds = true;
