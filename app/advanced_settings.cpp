@@ -2,7 +2,6 @@
 
 #include <QScreen>
 
-#include "app/messages.h"
 #include "platform/gui/text.h"
 #include "toolkit/names.h"
 #include "ui_advanced_settings.h"
@@ -196,5 +195,5 @@ void AdvancedSettings::save() {
   naming.tt6 = form_->选择框40->isChecked() ? "a" : "b";
   store_.batch.xx39 = form_->选择框39->isChecked();
   keep_usable(store_);
-  tell(this, QStringLiteral("恭喜您："), QStringLiteral("保存设置成功！"), [this] { accept(); });
+  accept();
 }

@@ -139,9 +139,7 @@ void MainWindow::connect_options() {
     settings_changed();
   });
   settings_timer_.setSingleShot(true);
-  connect(&settings_timer_, &QTimer::timeout, this, [this] {
-    if (!preferences_.save()) status("设置无法保存，请检查磁盘空间和文件夹权限！");
-  });
+  connect(&settings_timer_, &QTimer::timeout, this, &MainWindow::save_settings);
 }
 
 void MainWindow::box_toggled(QAbstractButton* box) {
@@ -184,6 +182,13 @@ void MainWindow::read_options() {
 void MainWindow::settings_changed() {
   batch_.use(preferences_.snapshot());
   settings_timer_.start(settings_pause);
+}
+
+bool MainWindow::save_settings() {
+  settings_timer_.stop();
+  const bool saved = preferences_.save();
+  if (!saved) status("设置无法保存，请检查磁盘空间和文件夹权限！");
+  return saved;
 }
 
 void MainWindow::show_pause() {

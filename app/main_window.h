@@ -69,6 +69,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void couple(const QAbstractButton* changed);
   void read_options();
   void settings_changed();
+  bool save_settings();
   void show_pause();
 
   void start_or_stop();

@@ -162,9 +162,12 @@ void MainWindow::advanced_settings_asked() {
 void MainWindow::open_advanced_settings() {
   auto* window = new AdvancedSettings(this, preferences_.store);
   window->setAttribute(Qt::WA_DeleteOnClose);
-  connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  connect(window, &QDialog::accepted, this, [this] {
+    settings_changed();
+    if (save_settings()) tell(this, QStringLiteral("恭喜您："), QStringLiteral("保存设置成功！"));
+  });
   connect(window, &AdvancedSettings::history_asked, window, [this, window] {
-    const std::optional<Bytes> history = read_file(program_.data_folder / "历史下图.txt");
+    const std::optional<Bytes> history = read_file(program_.data_folder / to_path("历史下图.txt"));
     if (!history)
       return tell(window, QStringLiteral("Tarnell提醒您："), QStringLiteral("暂无历史下图记录可查询的！"));
     show_text(window, QStringLiteral("历史下图"), to_qstring(*history));

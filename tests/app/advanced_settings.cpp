@@ -5,7 +5,6 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -22,10 +21,6 @@ struct Opened {
   }
   void click(const char16_t* name) { get<QAbstractButton>(name).click(); }
   Text shown(const char16_t* label) { return from_qstring(get<QLabel>(label).text()); }
-  void save() {
-    click(u"按钮1");
-    window.findChild<QMessageBox*>()->accept();
-  }
   AdvancedSettings window;
 };
 
@@ -48,7 +43,7 @@ TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
     for (const char16_t* name : clicked) opened.click(name);
     EXPECT_EQ(opened.shown(u"标签10"), after);
     EXPECT_EQ(store.naming.文件夹标题, before);
-    opened.save();
+    opened.click(u"按钮1");
     EXPECT_EQ(store.naming.文件夹标题, after);
   }
 }
@@ -80,7 +75,7 @@ TEST(AdvancedSettings, SavesOnlyWhatIsInForce) {
   opened.get<QLineEdit>(u"编辑框4").setText(QStringLiteral(".."));
   opened.click(u"单选框10");
   opened.click(u"选择框19");
-  opened.save();
+  opened.click(u"按钮1");
   EXPECT_EQ(store.pictures.nl29, 800);
   EXPECT_TRUE(store.pictures.xx30);
   EXPECT_EQ(store.pictures.nl30, 400);

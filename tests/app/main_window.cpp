@@ -11,11 +11,13 @@
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
 
+#include "app/advanced_settings.h"
 #include "app/link_box.h"
 #include "platform/gui/text.h"
 #include "tests/support/desktop_recorder.h"
@@ -93,6 +95,26 @@ TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
   EXPECT_EQ(next.get<QSlider>(u"滑块条1").value(), 700);
   EXPECT_EQ(next.get<QSpinBox>(u"编辑框77").value(), 6);
   EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "other"));
+}
+
+TEST_F(MainWindowTest, AdvancedSettingsShowTheHistoryAndTellWhetherTheyWereSaved) {
+  write_file(folder / "data" / to_path("历史下图.txt"), "2024-3-5 7:4:9 http://a.com/1\r\n");
+  for (const bool writable : {true, false}) {
+    Started program(folder);
+    if (!writable) {
+      std::filesystem::remove(folder / "config/qvmo_set.ini");
+      make_folders(folder / "config/qvmo_set.ini");
+    }
+    program.button(u"按钮8").click();
+    auto& settings = *program.window.findChild<AdvancedSettings*>();
+    settings.findChild<QPushButton*>(QStringLiteral("超级按钮1"))->click();
+    EXPECT_TRUE(settings.findChild<QPlainTextEdit*>()->toPlainText().contains(QStringLiteral("a.com/1")));
+    program.button(u"选择框9").click();
+    settings.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
+    const auto* told = program.window.findChild<QMessageBox*>();
+    EXPECT_EQ(told && told->text() == QStringLiteral("保存设置成功！"), writable);
+    EXPECT_EQ(contains(program.status(), "设置无法保存"), !writable);
+  }
 }
 
 TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
