@@ -11,8 +11,6 @@
 
 namespace {
 
-const std::vector<Rewrite> small_sizes{{"_30x30.jpg"}, {"_30x30q90.jpg"}, {"_40x40.jpg"}, {"_40x40q90.jpg"},
-                                       {"_50x50.jpg"}, {"_50x50q90.jpg"}, {"_70x70.jpg"}};
 const std::vector<Rewrite> entities{{"&times;", "×"}, {"&divide;", "÷"}, {"&nbsp;", " "}, {"&lt;", "<"},
                                     {"&gt;", ">"},    {"&apos;", "'"},   {"&amp;", "&"}};
 
@@ -49,7 +47,7 @@ Text sale_name(View entry) {
 Text sale_picture(View entry) {
   const Text told = piece(entry, "url(", "");
   const std::size_t begin = told.starts_with('"') || told.starts_with('\'') ? 1 : 0;
-  return rewritten(told.substr(begin, told.find_first_of("\"')", begin) - begin), small_sizes);
+  return full_size(View(told).substr(begin, told.find_first_of("\"')", begin) - begin));
 }
 
 // The service knows some properties by another name, and those of sales it doesn't know.

@@ -85,7 +85,7 @@ Site family() {
           .mobile_pictures = mobile_pictures,
           .description_videos = description_video,
           .description = whole_description,
-          .html = {.placeholders = {"/s.gif"},
+          .html = {.placeholders = {"/s.gif", "/spaceball.gif"},
                    .rewrites = {{"data-ks-lazyload=", "src="}, {"_.webp", "", true}},
                    .accept = Accept::picture,
                    .size_filter_alone = true,
