@@ -20,7 +20,7 @@ Text mobile_description(Item& item) {
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
                  path_in_text(picture.file) + "</img>";
   }
-  entries += item.value("mobile_end");
+  entries += item.value("mobile_end");  // the text below the last picture
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 

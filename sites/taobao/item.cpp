@@ -39,7 +39,8 @@ bool is_no_item(const Item& item, View address) {
   if (host_of(address).starts_with("login.")) return true;
   const auto is_of = [&](View shop) { return contains(item.link, shop); };
   const bool wants_item = !item.id.empty() && (is_of(".taobao.") || is_of(".tmall.") || is_of(".1688."));
-  return wants_item && main_gallery(item.page).pictures.empty() && description_sources(item.page).empty();
+  return wants_item && !contains(item.page, "data-itemid") && main_gallery(item.page).pictures.empty() &&
+         description_sources(item.page).empty() && colour_pictures(item.page, item.link).empty();
 }
 
 void read_page(Item& item) {
