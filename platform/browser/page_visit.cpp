@@ -45,11 +45,10 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
     look();
   };
   if (profile.visible) window_->reveal();
-  if (profile.visible && !profile.needs_user) let_user_act();
   look_at_ = limit_;
-  window_->open(order_->request.address);
   ticks_.callOnTimeout(this, &PageVisit::tick);
   ticks_.start(100ms);
+  if (!window_->open(order_->request.address)) end(End::unreachable);
 }
 
 void PageVisit::tick() {
@@ -85,7 +84,8 @@ void PageVisit::judge(const QVariantList& seen) {
   if (closed_) return end(End::closed);
   if (needs_user) return let_user_act();
   if ((is_there || failed) && reload()) return;
-  if (failed && !user_acts_) end(End::unreachable);
+  if (failed && !user_acts_) return end(End::unreachable);
+  if (is_there && profile.visible && !profile.needs_user) let_user_act();
 }
 
 void PageVisit::let_user_act() {

@@ -103,8 +103,10 @@ QWebEnginePage& PageWindow::page() const {
   return *ui_->超文本浏览框1->page();
 }
 
-void PageWindow::open(View address) {
-  if (const QUrl url = QUrl::fromUserInput(to_qstring(address)); is_web(url)) page().setUrl(url);
+bool PageWindow::open(View address) {
+  const QUrl url = QUrl::fromUserInput(to_qstring(address));
+  if (is_web(url)) page().setUrl(url);
+  return is_web(url);
 }
 
 bool PageWindow::on_screen() const {

@@ -17,7 +17,7 @@ class PageWindow final : public QWidget {
   ~PageWindow() override;
 
   QWebEnginePage& page() const;
-  void open(View address);
+  bool open(View address);  // false: no address of a web page
   void reveal();
   bool on_screen() const;
   void join_modal_window();  // a modal window lets only those be used that belong to it
