@@ -138,6 +138,7 @@ void PageWindow::join_modal_window() {
 
 void PageWindow::offer_address_line() {
   ui_->address->show();
+  ui_->address->setFocus();
   connect(ui_->address, &QLineEdit::returnPressed, this,
           [this] { open(from_qstring(ui_->address->text())); });
   connect(&page(), &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
