@@ -2,6 +2,7 @@
 #include <QLibraryInfo>
 #include <QProcess>
 #include <QTranslator>
+#include <algorithm>
 #include <cstdlib>
 
 #include "app/main_window.h"
@@ -12,11 +13,15 @@
 #include "platform/gui/qt_desktop.h"
 #include "platform/gui/single_instance.h"
 #include "platform/gui/text.h"
+#include "toolkit/text.h"
 
 namespace {
 // Accounts are kept in the section of their shop; passwords never.
 PageService::Options browser_options(Preferences& preferences) {
+  const double minutes =
+      std::clamp(number(preferences.file.read("Kolvane", "网页等待分钟", "10")), 1.0, 1440.0);
   return {.folder = data_folder() / "browser",
+          .limits = {.user = std::chrono::minutes(static_cast<int>(minutes))},
           .account = [&](View shop) { return preferences.file.read(shop, "账号"); },
           .save_account =
               [&](View shop, View account) {
