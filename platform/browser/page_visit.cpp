@@ -29,13 +29,14 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
       reloads_left_(order_->request.profile.reloads) {
   const PageProfile& profile = order_->request.profile;
   QWebEnginePage& page = window_->page();
-  // A picture server that doesn't answer holds up the end of loading, but not the page.
-  connect(&page, &QWebEnginePage::loadStarted, this, [this] {
+  const auto look_after = [this](std::chrono::milliseconds pause) {
     ++look_;  // what was seen of the page before comes too late
-    look_at_ = Clock::now() + 8s;
-  });
-  connect(&page, &QWebEnginePage::loadFinished, this,
-          [this, &profile] { look_at_ = Clock::now() + profile.settle; });
+    look_at_ = Clock::now() + pause;
+    reload_at_ = look_at_ + 4s;  // slow scripts would never come to their end if it were at once
+  };
+  // A picture server that doesn't answer holds up the end of loading, but not the page.
+  connect(&page, &QWebEnginePage::loadStarted, this, [=] { look_after(8s); });
+  connect(&page, &QWebEnginePage::loadFinished, this, [=, &profile] { look_after(profile.settle); });
   connect(&page, &QWebEnginePage::renderProcessTerminated, this, [this] {
     if (!reload()) end(End::unreachable);
   });
@@ -83,7 +84,7 @@ void PageVisit::judge(const QVariantList& seen) {
     return end(End::ready, std::move(source));
   if (closed_) return end(End::closed);
   if (needs_user) return let_user_act();
-  if ((is_there || failed) && reload()) return;
+  if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
   if (is_there && profile.visible && !profile.needs_user) let_user_act();
 }

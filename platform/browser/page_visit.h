@@ -51,7 +51,7 @@ class PageVisit final : public QObject {
   const Limits limits_;
   const std::function<void()> over_;
   QTimer ticks_;
-  Clock::time_point limit_, look_at_;
+  Clock::time_point limit_, look_at_, reload_at_;
   int reloads_left_, look_ = 0;
   bool user_acts_ = false, closed_ = false;
 };

@@ -20,8 +20,8 @@ struct PageProfile {
   std::function<Text(Text page)> normalise{};   // before both tests, and in the answer
   Text hint{};                                  // caption of the window
   bool visible = false;                         // shown from the start
-  int reloads = 0;                              // while neither ready nor the user's turn
-  std::chrono::milliseconds settle{1000};       // after each loading, for the page's scripts
+  int reloads = 0;  // when loading failed, or the page stays neither ready nor the user's turn
+  std::chrono::milliseconds settle{1000};  // after each loading, for the page's scripts
   LoginForm login{};
 };
 

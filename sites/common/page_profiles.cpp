@@ -23,6 +23,7 @@ bool keeps_item_back(View page) {
 
 const PageProfile mogujie_item_page{
     .ready = [](View page) { return contains(piece(page, "J_SmallImgs", "</ul>"), "//"); },
+    .reloads = 4,
 };
 
 const PageProfile yhd_item_page{

@@ -63,6 +63,7 @@ std::set<Text> sent_cookies(View address) {
 }  // namespace
 
 TEST(Pages, HiddenPageIsBuiltByItsScripts) {
+  shop().once("built.com/item", {.status = 503});
   shop().page(
       "built.com/item",
       "<meta charset=utf-8><title>连衣裙</title><div id=list></div><script>"
@@ -70,8 +71,9 @@ TEST(Pages, HiddenPageIsBuiltByItsScripts) {
       "</script>");
   Service service;
   const BrowserPage page =
-      Service::answer(service.ask("http://built.com/item", {.ready = holds("J_SmallImgs")}));
+      Service::answer(service.ask("http://built.com/item", {.ready = holds("J_SmallImgs"), .reloads = 3}));
   EXPECT_EQ(page.end, End::ready);
+  EXPECT_EQ(shop().requests_for("built.com/item"), 2) << "only a page that failed is loaded again at once";
   EXPECT_NE(page.source.find("<title>连衣裙"), Text::npos);
   EXPECT_EQ(page.address, "http://built.com/item");
 }
