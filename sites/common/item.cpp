@@ -88,20 +88,21 @@ bool Item::save(View url, const Path& file) {
   return save({{Text(url), file}}) == 1;
 }
 
-std::size_t Item::save(const std::vector<RemoteFile>& files) {
+std::size_t Item::save(std::vector<RemoteFile> files) {
   constexpr std::size_t at_once = 4;
-  const auto fetch = [&](std::size_t i) {
-    const Text address = complete_address(work_.page_address, files[i].url);
-    const EarlierFile* earlier = work_.earlier.find({}, address);
-    const bool there = earlier && earlier->file == files[i].place;
-    return there ? Answer{.status = 200} : fetch_file(work_.run, address, &files[i].place);
-  };
+  for (RemoteFile& file : files) file.url = complete_address(work_.page_address, file.url);
+  std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
   std::size_t saved = 0;
   if (!work_.going()) return saved;
+  const auto fetch = [&](std::size_t i) {
+    const EarlierFile* earlier = work_.earlier.find({}, files[i].url);
+    const bool there = earlier && earlier->file == files[i].place;
+    return there ? Answer{.status = 200} : fetch_file(work_.run, files[i].url, &files[i].place);
+  };
   work_ahead(files.size(), at_once, fetch, [&](std::size_t i, const Answer& answer) {
     if (answer.ok()) {
       ++saved;
-      work_.earlier.add({}, complete_address(work_.page_address, files[i].url), {.file = files[i].place});
+      work_.earlier.add({}, files[i].url, {.file = files[i].place});
     } else {
       work_.missed(answer);
     }

@@ -72,7 +72,7 @@ class Item {
   // Where a file may lie in a folder of this item: a valid name that no other picture and no other item has.
   Path place(const Path& folder, View name);
   bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported
-  std::size_t save(const std::vector<RemoteFile>&);  // the same, up to four at a time; how many are there
+  std::size_t save(std::vector<RemoteFile>);  // the same, up to four at a time; how many are there
   // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
   // of each, in the order of the list; addresses that were passed over are missing.
   std::vector<SavedPicture> save_pictures(Kind, const std::vector<RemotePicture>&);
