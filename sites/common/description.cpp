@@ -122,7 +122,7 @@ std::vector<Span> http_addresses(View html) {
     const std::size_t begin = address_begin(html, at);
     const char in_front = begin == 0 ? ' ' : html[begin - 1];
     at += 2;
-    if (begin + 2 == at && in_front != '"' && in_front != '\'') continue;
+    if (begin + 2 == at && View("\"'(").find(in_front) == npos) continue;
     const View ends = in_front == '(' ? "\"<>)" : in_front == '\'' ? "\"<>'" : "\"<>";
     const std::size_t end = address_end(html, at, ends);
     found.push_back({begin, end});

@@ -23,7 +23,7 @@ TEST(Texts, BothPagesShowTheDescription) {
             test_page("Dress", {}, {},
                       R"x(<p><a href='//www.test.com/8'><img data-original='//i.test.com/a.jpg'></a></p>
 <img src="https://i.test.com/a.jpg.png"><img src="//i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
-<img src="//i.test.com/line_750x3.jpg"><div style="background:url(https://i.test.com/b.gif)">end)x"));
+<img src="//i.test.com/line_750x3.jpg"><div style="background:url(//i.test.com/b.gif)">end)x"));
   ItemWorld world;
   world.wishes.options.filter_duplicates = true;
   world.wishes.store.pictures.xx35 = true;
