@@ -115,7 +115,7 @@ void MainWindow::show_tray_icon() {
     if (reason != QSystemTrayIcon::Trigger) return;
     isVisible() && !isMinimized() ? hide() : show_up();
   });
-  tray_.show();
+  if (QSystemTrayIcon::isSystemTrayAvailable()) tray_.show();
 }
 
 void MainWindow::contextMenuEvent(QContextMenuEvent* event) {
