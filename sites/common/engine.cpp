@@ -23,7 +23,9 @@ void fetch_page(Item& item) {
     return !item.page.empty() && (marker.empty() || contains(item.page, marker));
   };
   if (fetch.browser_first && show_page(item)) return;
-  for (int i = 0; i < fetch.tries && !request.url.empty() && !item.stop_asked(); ++i) {
+  const auto latest = latest_try();
+  for (int i = 0; i < fetch.tries && !request.url.empty() && Clock::now() < latest && !item.stop_asked();
+       ++i) {
     const Answer answer = item.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;
     // An error page may hold the shop's name, too.

@@ -30,7 +30,8 @@ Answer Item::send(Request request) {
 Text Item::get(const Request& request, View marker, int tries, std::chrono::milliseconds pause) {
   Answer answer;
   Text page;
-  for (int i = 0; i < tries && !stop_asked(); ++i) {
+  const auto latest = latest_try();
+  for (int i = 0; i < tries && Clock::now() < latest && !stop_asked(); ++i) {
     if (i > 0) work_.wait(pause);
     answer = send(request);
     page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};

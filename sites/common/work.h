@@ -41,6 +41,12 @@ struct Work {
   bool write(const Path&, const std::vector<View>& parts);
 };
 
+// A server that hangs is asked twice, however often one that answers would be.
+using Clock = std::chrono::steady_clock;
+inline Clock::time_point latest_try() {
+  return Clock::now() + std::chrono::seconds(45);
+}
+
 // One link from its start to its last status line, whatever happens in between.
 Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Item&));
 
