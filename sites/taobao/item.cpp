@@ -43,9 +43,22 @@ bool is_no_item(const Item& item, View address) {
          description_sources(item.page).empty() && colour_pictures(item.page, item.link).empty();
 }
 
+// Who signs in or passes the check in the browser has done so for the links that follow, too.
+void let_user_in(Item& item) {
+  Text& address = item.work().page_address;
+  const bool can_pass = host_of(address).starts_with("login.") || contains(item.page, "滑动") ||
+                        contains(item.page, "拖动到最右边");
+  if (!can_pass || item.settings().store.batch.xx38) return;
+  BrowserPage shown = item.browser({item.link, taobao_item_page});
+  if (shown.end != BrowserPage::End::ready) return;
+  item.page = std::move(shown.source);
+  address = std::move(shown.address);
+}
+
 void read_page(Item& item) {
-  const View page = item.page;
+  if (is_no_item(item, item.work().page_address)) let_user_in(item);
   if (is_no_item(item, item.work().page_address)) return item.give_up();
+  const View page = item.page;
   item.title = item_title(page);
   item.item_code = "无编码";
   item.article_number = piece(page, "name=\"货号\" data-offer-attribute-value=\"", "\"");

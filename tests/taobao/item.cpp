@@ -179,6 +179,26 @@ TEST(TaobaoItem, ALoginOrACheckIsNoItem) {
   }
 }
 
+TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
+  struct Member : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const bool asked =
+          request.profile.needs_user("<title>登录</title>") && request.profile.ready(item_page);
+      return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
+    }
+  };
+  const Text link = "https://detail.tmall.com/item.htm?id=7";
+  for (const bool ignore_checks : {false, true}) {
+    TestShop shop("none");
+    shop.redirect(link, "https://login.taobao.com/member/login.jhtml");
+    shop.page("login.taobao.com/member/login.jhtml", "<title>登录</title>");
+    Member world;
+    world.wishes.store.batch.xx38 = ignore_checks;
+    world.run(download_taobao_family_item, link);
+    EXPECT_EQ(world.files().contains(to_path("单鞋/主图/1.jpg")), !ignore_checks);
+  }
+}
+
 TEST(TaobaoItem, ComesFromTheBrowserInPopUpMode) {
   struct Window : ItemWorld {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
