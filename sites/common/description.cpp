@@ -133,10 +133,10 @@ std::vector<Span> http_addresses(View html) {
 
 bool is_picture(View address, const DescriptionRules& rules) {
   const auto holds = [&](View mark) { return contains(address, mark, Case::any); };
-  if (rules.accept == Accept::any) {
-    const Text path = before(address, "?");
-    return !holds(".htm") && !path.ends_with(".js") && !path.ends_with(".css");
-  }
+  const Text path = before(address, "?");
+  for (const View ending : {".js", ".css", ".htm", ".html"})
+    if (path.ends_with(ending)) return false;
+  if (rules.accept == Accept::any) return !holds(".htm");
   return (holds(".jpg") && !holds(".htm")) || holds(".png") || holds(".gif") || holds(".jpeg") ||
          (rules.accept == Accept::picture_or_img && holds("img")) ||
          (!rules.accept_also.empty() && holds(rules.accept_also));

@@ -21,7 +21,7 @@ TEST(Texts, BothPagesShowTheDescription) {
   shop.answer("i.test.com/a.jpg", {.body = test_picture(400, 300, "same"), .type = "image/jpeg"});
   shop.page("www.test.com/item",
             test_page("Dress", {}, {},
-                      R"x(<p><a href='//www.test.com/8'><img data-original='//i.test.com/a.jpg'></a></p>
+                      R"x(<p><a href='//img.test.com/8.htm'><img data-original='//i.test.com/a.jpg'></a></p>
 <img src="https://i.test.com/a.jpg.png"><img src="//i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
 <img src="//i.test.com/line_750x3.jpg"><div style="background:url(//i.test.com/b.gif)">end)x"));
   ItemWorld world;
@@ -29,7 +29,7 @@ TEST(Texts, BothPagesShowTheDescription) {
   world.wishes.store.pictures.xx35 = true;
   EXPECT_EQ(world.run(test_site(), link).failed, 1);
   EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
-            R"x(<a href="http://www.test.com/8"><img src="http://i.test.com/a.jpg"></a><br>
+            R"x(<a href="http://img.test.com/8.htm"><img src="http://i.test.com/a.jpg"></a><br>
 <img src="http://i.test.com/a.jpg.png"><img src="http://i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
 <img src="http://i.test.com/line_750x3.jpg"><div style="background:url(http://i.test.com/b.gif)">end)x");
   EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"), R"x(<img src="file://SAVE/Dress/细节图/001.jpg"><br>
