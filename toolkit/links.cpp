@@ -64,7 +64,8 @@ std::size_t address_begin(View text, std::size_t slashes) {
 
 Text complete_address(View page_address, View address) {
   Text plain = replace(address, "&amp;", "&");
-  std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) <= ' '; });
+  std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < ' '; });
+  plain = trim(plain);
   if (plain.empty() || plain[0] == '#') return {};
 
   const bool has_scheme = !scheme_of(plain).empty();

@@ -108,6 +108,7 @@ class PictureStep {
     for (int place = 0; const RemotePicture& picture : list) {
       Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
+      if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
       url = complete_address(work_.page_address, url);
       const auto is_in_name = [name = file_name(url)](View mark) { return contains(name, mark); };
       const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;

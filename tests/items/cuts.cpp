@@ -11,7 +11,7 @@ TEST(Cuts, AddressesAreCompletedAsBrowsersDo) {
   const std::pair<View, View> cases[] = {
       {"http://i.com/a.jpg", "http://i.com/a.jpg"},
       {"//i.com/a.jpg", "https://i.com/a.jpg"},
-      {" //i.com/a\t b.jpg?x=1&amp;y=2\n", "https://i.com/ab.jpg?x=1&y=2"},
+      {" //i.com/a\t b.jpg?x=1&amp;y=2\n", "https://i.com/a b.jpg?x=1&y=2"},
       {"/b.jpg", "https://www.test.com/b.jpg"},
       {"b.jpg", "https://www.test.com/a/b.jpg"},
       {"?id=2", "https://www.test.com/a/item.html?id=2"},
