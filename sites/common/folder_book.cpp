@@ -100,6 +100,7 @@ Path FolderBook::claim(const Path& wanted, View link) {
     if (known->second == owner) return place;
   }
   int& last = last_claimed_[compare_form(wanted)];
+  if (last > 0 && is_free(numbered(wanted, last))) last = 0;  // the user has moved them away
   while (!take(numbered(wanted, ++last), link)) {
   }
   return numbered(wanted, last);

@@ -40,7 +40,8 @@ class FolderBook {
   Path notes_of(const Bytes& path) const;
 
   std::optional<Owners> owners_;
-  std::unordered_map<Bytes, int> last_claimed_;  // number of each wanted path: lower ones are taken
+  std::unordered_map<Bytes, int>
+      last_claimed_;  // the latest number for a wanted path, so that none is tried twice
   Path file_;
 };
 Path numbered(const Path& place, int number);  // "name_2.jpg"; 1 leaves it as it is
