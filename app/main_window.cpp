@@ -153,16 +153,17 @@ void MainWindow::box_toggled(QAbstractButton* box) {
         [this] { open_advanced_settings(); });
 }
 
-// Options that make no sense without each other.
+// Options that make no sense without each other. At the start all boxes stand as they were stored.
 void MainWindow::couple(const QAbstractButton* changed) {
-  const auto on = [](const QAbstractButton* box) { return box->isChecked(); };
   Ui::MainForm& form = *form_;
-  if ((changed == form.选择框3 || changed == form.选择框4) && on(changed)) form.选择框5->setChecked(true);
-  if (changed == form.选择框7 && on(changed)) form.选择框2->setChecked(true);
-  if (!on(form.选择框5)) form.选择框3->setChecked(false), form.选择框4->setChecked(false);
-  if (!on(form.选择框2)) form.选择框3->setChecked(false), form.选择框7->setChecked(false);
+  const auto on = [](const QAbstractButton* box) { return box->isChecked(); };
+  const auto turned = [&](const QAbstractButton* box, bool now) { return changed == box && on(box) == now; };
+  if (turned(form.选择框3, true) || turned(form.选择框4, true)) form.选择框5->setChecked(true);
+  if (turned(form.选择框7, true)) form.选择框2->setChecked(true);
+  if (turned(form.选择框5, false)) form.选择框3->setChecked(false), form.选择框4->setChecked(false);
+  if (turned(form.选择框2, false)) form.选择框3->setChecked(false), form.选择框7->setChecked(false);
   const bool has_videos = on(form.选择框1) || on(form.选择框5) || on(form.选择框12) || on(form.选择框13);
-  if (!has_videos) form.选择框18->setChecked(false);
+  if (changed && !has_videos) form.选择框18->setChecked(false);
   for (QWidget* part :
        std::initializer_list<QWidget*>{form.单选框1, form.单选框2, form.选择框9, form.选择框16, form.选择框17,
                                        form.组合框1, form.编辑框6})

@@ -141,6 +141,7 @@ TEST_F(MainWindowTest, OptionsFollowEachOther) {
       {{u"选择框5", u"选择框3"}, {u"选择框5", u"选择框3"}, {u"选择框4"}},
       {{u"选择框2"}, {u"选择框5"}, {u"选择框3", u"选择框7"}},
       {{u"选择框2", u"选择框7"}, {u"选择框2", u"选择框7"}, {u"选择框3"}},
+      {{u"选择框2", u"选择框3"}, {u"选择框3"}, {u"选择框2", u"选择框7"}},
       {{u"选择框18"}, {u"选择框18"}, {}},
       {{u"选择框18", u"选择框1", u"选择框5", u"选择框13"}, {}, {u"选择框18"}},
   };
@@ -155,6 +156,13 @@ TEST_F(MainWindowTest, OptionsFollowEachOther) {
       EXPECT_EQ(program.get<QWidget>(name).isEnabled(), program.on(u"选择框3"));
     EXPECT_EQ(program.preferences.options.csv_package, program.on(u"选择框3"));
   }
+}
+
+TEST_F(MainWindowTest, BoxesStandAsTheyWereStored) {
+  write_file(folder / "config/qvmo_set.ini", "[Kolvane]\r\n智能分类保存=否\r\n下载细节图=否\r\n");
+  Started program(folder);
+  program.button(u"选择框6").click();  // no other box follows it
+  for (const char16_t* name : {u"选择框3", u"选择框4", u"选择框7"}) EXPECT_TRUE(program.on(name));
 }
 
 TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
