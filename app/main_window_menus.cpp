@@ -194,7 +194,8 @@ void MainWindow::make_shortcut() {
 void MainWindow::show_platforms() {
   Text list;
   int number = 0;
-  for (const Route& route : routes()) list += std::to_string(++number) + "、" + route.platform + "\n";
+  for (const Route& route : routes())
+    list += std::to_string(++number) + "、" + route.platform + (route.worker ? "\n" : "（暂时还不能下载）\n");
   show_text(this, QStringLiteral("【Kolvane】暂时支持下图的平台"), to_qstring(list).trimmed());
 }
 
