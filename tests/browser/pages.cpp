@@ -33,8 +33,8 @@ struct Service {
   explicit Service(PageVisit::Limits limits = patient)
       : options{.folder = folder / "browser", .limits = limits} {}
 
-  std::future<BrowserPage> ask(const Text& address, const PageProfile& profile = {},
-                               std::stop_token stop = {}) {
+  std::future<BrowserPage> ask(const Text& address, PageProfile profile = {}, std::stop_token stop = {}) {
+    profile.settle = 200ms;
     return std::async(std::launch::async, [=, this] { return pages.get({address, profile}, stop); });
   }
   static BrowserPage answer(std::future<BrowserPage> page) {
@@ -63,6 +63,7 @@ std::set<Text> sent_cookies(View address) {
 }  // namespace
 
 TEST(Pages, HiddenPageIsBuiltByItsScripts) {
+  const int before = shop().requests_for("built.com/item");
   shop().once("built.com/item", {.status = 503});
   shop().page(
       "built.com/item",
@@ -73,7 +74,8 @@ TEST(Pages, HiddenPageIsBuiltByItsScripts) {
   const BrowserPage page =
       Service::answer(service.ask("http://built.com/item", {.ready = holds("J_SmallImgs"), .reloads = 3}));
   EXPECT_EQ(page.end, End::ready);
-  EXPECT_EQ(shop().requests_for("built.com/item"), 2) << "only a page that failed is loaded again at once";
+  EXPECT_EQ(shop().requests_for("built.com/item"), before + 2)
+      << "only a page that failed is loaded again at once";
   EXPECT_NE(page.source.find("<title>连衣裙"), Text::npos);
   EXPECT_EQ(page.address, "http://built.com/item");
 }
@@ -189,16 +191,21 @@ TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
     PageService pages(service.http->cookies(), options);
     auto page = std::async(std::launch::async, [&] { return pages.get({address, profile}, {}); });
     EXPECT_TRUE(wait_until(window_on_screen));
-    QTest::qWait(1000);
-    QVariant value;
-    window_on_screen()->page().runJavaScript(QStringLiteral("document.getElementById('fm-login-id').value"),
-                                             [&](const QVariant& found) { value = found; });
-    EXPECT_TRUE(wait_until([&] { return value.isValid(); }));
+    QString field;
+    const auto look = [&](const QString& until_not) {
+      window_on_screen()->page().runJavaScript(
+          QStringLiteral("document.readyState + document.getElementById('fm-login-id').value"),
+          [&](const QVariant& found) { field = found.toString(); });
+      return field.startsWith(QStringLiteral("complete")) && field != until_not;
+    };
+    EXPECT_TRUE(wait_until([&] { return look({}); }));
+    wait_until([&] { return look(QStringLiteral("complete")); }, 500ms);
+    const Text account = from_qstring(field.mid(8));
     window_on_screen()->findChild<QLineEdit*>(QStringLiteral("account"))->setText(QStringLiteral("new"));
     window_on_screen()->findChild<QPushButton*>(QStringLiteral("save"))->click();
     pages.close();
     page.wait();
-    return from_qstring(value.toString());
+    return account;
   };
   EXPECT_EQ(filled("https://login.shop.com/"), "卖家'\"1");
   EXPECT_EQ(accounts["速卖通"], "new");
