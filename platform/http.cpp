@@ -199,7 +199,7 @@ bool is_web_page(View type, View beginning) {
     if (beginning.size() >= mark.size() && ::strncasecmp(beginning.data(), mark.data(), mark.size()) == 0)
       return true;
   }
-  const auto types = {"html", "javascript", "json", "css"};
+  const auto types = {"text/", "html", "javascript", "json", "/xml"};
   const auto is_in_type = [&](View name) { return type.find(name) != View::npos; };
   return std::any_of(types.begin(), types.end(), is_in_type) && beginning.find('\0') == View::npos;
 }

@@ -55,7 +55,7 @@ TEST(Faults, EndTheItemInOrder) {
       {"a page on the second try", "www.test.com/item", {.status = 500}, true, all, 0, true},
       {"gone for good", picture, {.status = 404}, false, one_less, 1, true},
       {"a web page", picture, {.body = "<html>busy</html>", .type = "text/html"}, false, one_less, 1, true},
-      {"an answer in JSON", picture, {.body = "{}", .type = "application/json"}, false, one_less, 1, true},
+      {"an answer in JSON", picture, {.body = "{}", .type = "text/plain"}, false, one_less, 1, true},
       {"half a body", picture, {.body = "half", .fault = Reply::Fault::cut}, false, one_less, 1, false},
       {"nothing", picture, {.body = ""}, false, one_less, 1, false},
       {"a picture on the second try", picture, {.status = 503}, true, all, 0, true},
