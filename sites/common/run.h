@@ -40,8 +40,8 @@ class FolderBook {
   Path notes_of(const Bytes& path) const;
 
   std::optional<Owners> owners_;
-  std::unordered_map<Bytes, int>
-      last_claimed_;  // the latest number for a wanted path, so that none is tried twice
+  // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
+  std::unordered_map<Bytes, int> last_claimed_;
   Path file_;
 };
 Path numbered(const Path& place, int number);  // "name_2.jpg"; 1 leaves it as it is
