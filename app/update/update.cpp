@@ -34,7 +34,7 @@ bool is_newer(View version, View than) {
 
 Text newest_version(Http& http, const UpdateSource& source, std::stop_token stop) {
   const Answer answer = http.send({.url = address_of(source, "version.txt")}, stop);
-  const Text version = trim(before(answer.body, "\n"));
+  const Text version = trim(answer.body.substr(0, answer.body.find_first_of("\r\n")));
   return answer.ok() && is_version(version) ? version : Text();
 }
 

@@ -124,7 +124,7 @@ TEST(Version, IsTakenOnlyWhenItsMakerSignedIt) {
     const auto http = make_http();
     const TemporaryFolder folder;
     const Bytes package = zip_with({name, "readme.txt"}, folder / "made.zip");
-    shop.answer("example.com/kolvane/version.txt", {.body = version + "\n"});
+    shop.answer("example.com/kolvane/version.txt", {.body = version + "\r\n"});
     shop.answer("example.com/kolvane/kolvane.zip",
                 {.body = package, .type = "application/zip", .parts = true});
     shop.answer("example.com/kolvane/kolvane.zip.sig", {.body = signer.sign(package)});
