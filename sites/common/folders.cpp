@@ -63,8 +63,9 @@ void open_folder(Item& item) {
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   const bool named_by_user =
       work.site.folder == Folder::by_template || work.site.folder == Folder::template_or_title;
-  if (named_by_user && options.show_title && store.naming.xx25) work.name_suffix = "_" + work.folder_name;
-  if (work.site.id_as_title && item.title.empty()) item.title = work.names.id;
+  if (named_by_user && options.show_title && store.naming.xx25)
+    work.name_suffix = (work.site.names == Names::numbered ? "" : "_") + work.folder_name;
+  if (work.site.id_as_title && item.title.empty()) item.title = work.names.title = work.names.id;
 
   work.folder = options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
   work.beside_others = work.site.flat_without_kinds && !options.folder_for_each_kind;

@@ -68,7 +68,7 @@ class Item {
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
-  const Text& name_suffix() const;  // "_" + the folder's name where the user wants it behind picture numbers
+  const Text& name_suffix() const;  // the folder's name where the user wants it behind picture numbers
   // Where a file may lie in a folder of this item: a valid name that no other picture and no other item has.
   Path place(const Path& folder, View name);
   bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported

@@ -39,15 +39,14 @@ const SavedPicture* saved_alike(const Work& work, const Text& address) {
   return nullptr;
 }
 
-Answer package_picture(const Work& work, const Text& title, const Text& url) {
+Answer package_picture(const Work& work, const Text& url) {
   const Text address = complete_address(work.page_address, url);
   if (const SavedPicture* saved = saved_alike(work, address))
     if (std::optional<Bytes> bytes = read_file(saved->file))
       return {.status = 200, .body = std::move(*bytes)};
   Answer answer = fetch_file(work.run, address);
   if (answer.ok())
-    answer.body = marked(std::move(answer.body), work.settings.watermark, Kind::main,
-                         {title, work.run.batch.items_done});
+    answer.body = marked(std::move(answer.body), work.settings.watermark, Kind::main, work.mark_words());
   return answer;
 }
 
@@ -102,8 +101,7 @@ std::vector<bool> save_package_pictures(Item& item, const Path& package,
       missing.push_back(picture);
 
   work_ahead(
-      missing.size(), at_once,
-      [&](std::size_t i) { return package_picture(work, item.title, missing[i].url); },
+      missing.size(), at_once, [&](std::size_t i) { return package_picture(work, missing[i].url); },
       [&](std::size_t i, const Answer& answer) {
         if (!answer.ok()) work.missed(answer);
         if (answer.ok()) work.write(place(missing[i]), answer.body);

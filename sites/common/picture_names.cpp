@@ -47,7 +47,7 @@ Text chosen_word(const Work& work, Kind kind) {
   const FolderNamingSettings& naming = work.settings.store.naming;
   if (naming.tt1a) return work.names.id.empty() ? work.names.date : work.names.id;
   if (naming.tt1b) return work.names.title;
-  if (naming.tt1c) return naming.xx25 ? work.folder_name : Text{};
+  if (naming.tt1c) return work.name_suffix;
   if (naming.tt1d) return kind_title(work.settings, kind);
   const View id = work.names.id;
   const bool for_package = kind == Kind::mobile && work.settings.options.csv_package;
@@ -70,7 +70,7 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
     return naming.xx41 ? name : with_serial(name);
   }
   if (kind != Kind::description) return with_serial(word);
-  if (naming.xx28) return std::to_string(number) + (naming.xx25 ? work.folder_name : Text{});
+  if (naming.xx28) return std::to_string(number) + work.name_suffix;
   if (!work.site.html.letter_codes) return word.empty() ? padded(work.serial, 4) : with_serial(word);
   const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
   if (word.empty()) return code;

@@ -153,7 +153,7 @@ class PictureStep {
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     if (!picture) return;
     if (orders_.widest > 0 && orders_.scale_first) picture->resize_to_width(orders_.widest);
-    apply_marks(*picture, marks, kind_, {item_.title, work_.run.batch.items_done});
+    apply_marks(*picture, marks, kind_, work_.mark_words());
     if (orders_.widest > 0 && !orders_.scale_first) picture->resize_to_width(orders_.widest);
     fetched.width = picture->width();
     fetched.height = picture->height();

@@ -21,6 +21,10 @@ void Work::begin_step(View text) {
   status(text);
 }
 
+MarkWords Work::mark_words() const {
+  return {site.names == Names::numbered ? folder_name : names.title, run.batch.items_done};
+}
+
 void Work::status(View text) {
   run.host.status("（" + run.batch.link_number_text + "）" + Text(text));
 }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "sites/common/earlier_files.h"
+#include "sites/common/marks.h"
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 
@@ -33,6 +34,7 @@ struct Work {
   bool going();                                // asked before each piece of work; false ends them all
   void wait(std::chrono::milliseconds) const;  // a stop request ends it
   void begin_step(View status);
+  MarkWords mark_words() const;
   void status(View text);
   void advance(int positions);
   void count_new_file();

@@ -98,7 +98,8 @@ TEST(Naming, PicturesFollowTheSettings) {
        "5_Dress.jpg 7_Dress.png 5_Dress_red.jpg 7_Dress_2.jpg 5_Dress_A0.jpg 7_Dress_A1.gif "},
       {numbered, [](auto& n) { n.tt1a = true, n.tt4 = "b", n.tt6 = "b"; },
        "7_0.png 7_1.jpg 7_2_-2.jpg 7_red_-1.jpg 7_A0_-3.jpg 7_A1_-4.gif "},
-      {numbered, [](auto& n) { n.xx28 = n.xx41 = true; }, "1.jpg 2.png 2.jpg red.jpg 1.jpg 2.gif "},
+      {numbered, [](auto& n) { n.xx25 = n.xx28 = n.xx41 = true; },
+       "1.jpg 2.png 2.jpg red.jpg 1Dress.jpg 2Dress.gif "},
   };
   for (const Case& c : cases) EXPECT_EQ(picture_names(c.site, c.change), c.names);
 }
