@@ -84,7 +84,9 @@ class ReviewStep {
     rows_ += "\r\n";
 
     const Text content = replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n");
-    if (wishes_.过滤重复评论 && !contents_.insert(content).second) return;
+    const bool repeats =
+        !contents_.insert(content).second || (rules_.parts_repeat && contains(text_, content));
+    if (wishes_.过滤重复评论 && repeats) return;
     text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
     if (wishes_.是否显示SKU) text_ += in_brackets(sku);
     if (wishes_.是否显示买家) text_ += in_brackets(buyer);

@@ -117,6 +117,7 @@ struct ReviewRules {
   std::chrono::milliseconds pause{0};
   Text video_ending = ".mp4";
   bool later_columns = false;     // 追评时间, 追评内容
+  bool parts_repeat = false;      // a text that stands inside an earlier one is a repeat, too
   std::size_t least_picture = 0;  // bytes; smaller ones are no pictures of buyers
 };
 

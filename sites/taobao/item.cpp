@@ -112,6 +112,7 @@ Site family() {
                       .pause = std::chrono::milliseconds(200),
                       .video_ending = "_评论视频.mp4",
                       .later_columns = true,
+                      .parts_repeat = true,
                       .least_picture = 2000},
           .records = Records::item_and_batch,
           .kept = copy_to_article,
