@@ -45,7 +45,7 @@ void read_page(Item& item) {
   Work& work = item.work();
   if (work.site.read_page) work.site.read_page(item);
   if (item.record_title.empty()) item.record_title = item.title;
-  item.title = file_title(item.title);
+  item.title = title_to_file_name(title_to_file_name(replace(item.title, "/", "／")));
 }
 
 void write_shortcut(Item& item) {

@@ -34,10 +34,6 @@ Text filled_in(View pattern, const NameValues& values, const Text& id) {
 
 }  // namespace
 
-Text file_title(View title) {
-  return title_to_file_name(title_to_file_name(replace(title, "/", "／")));
-}
-
 Text name_without_title(const NameValues& values) {
   const Text id = title_to_file_name(values.id);
   return (id.empty() ? values.date : id) + "_Kolvane";

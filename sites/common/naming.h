@@ -11,7 +11,6 @@ struct NameValues {
   Text date = date_digits();             // stands in for a missing id
 };
 
-Text file_title(View title);  // as a title stands in names
 Text name_without_title(const NameValues&);
 Text name_by_template(const FolderNamingSettings&, const NameValues&);  // "" when the user left it empty
 // By the template, or without it by the id, else the title.

@@ -13,7 +13,7 @@ namespace {
 Text attributes(View page) {
   Text text;
   for (const Text& entry : entries(piece(page, "attributes-list\">", "</ul>"), "<li", "</li>"))
-    text += strip_html_to_text("<li" + entry) + " ";
+    text += decode_numeric_entities(strip_html_to_text("<li" + entry)) + " ";
   return trim(text);
 }
 

@@ -29,9 +29,9 @@ Text film_name(View address) {
 
 // The last script that the page loads by itself.
 Text last_script(View page) {
-  constexpr View call = "g_config.dynamicScript(\"";
-  const std::size_t at = find_last(page, call);
-  return at == View::npos ? Text{} : before(page.substr(at + call.size()), "\"");
+  const Text text = replace(page, "g_config.dynamicScript(", "dynamicScript=");
+  const std::vector<Text> scripts = page_values(text, "dynamicScript");
+  return scripts.empty() ? Text{} : scripts.back();
 }
 
 // Modules of the shop, which stand below its descriptions and may hold their video.
@@ -63,7 +63,10 @@ std::vector<DescriptionSource> description_sources(View page, View file_host) {
   if (const Text path = page_value(page, "oldDesPath"); !path.empty())
     add("//" + Text(file_host) + "/bao/uploaded/" + path);
 
-  const Text own = piece(page, "<!-- begin:自定义代码 -->", "<!-- end:自定义代码 -->");
+  constexpr View empty_template =
+      "<script type=\"text/html\"><style><!--闭合--></style><div data-prop=''></div></script>";
+  const Text own =
+      replace(piece(page, "<!-- begin:自定义代码 -->", "<!-- end:自定义代码 -->"), empty_template, "");
   if (!own.empty()) sources.push_back({.html = own});
   return sources;
 }

@@ -59,10 +59,12 @@ void read_page(Item& item) {
   if (is_no_item(item, item.work().page_address)) let_user_in(item);
   if (is_no_item(item, item.work().page_address)) return item.give_up();
   const View page = item.page;
-  item.title = item_title(page);
+  item.record_title = item_title(page);
+  item.title = rewritten(item.record_title, {{" / ", "-"}, {"/", "-"}});
   item.item_code = "无编码";
   item.article_number = piece(page, "name=\"货号\" data-offer-attribute-value=\"", "\"");
-  if (item.article_number.empty()) item.article_number = trim(piece(page, "货号:&nbsp;", "<"));
+  if (item.article_number.empty())
+    item.article_number = trim(decode_numeric_entities(piece(page, "货号:&nbsp;", "<")));
   item.shop_name = seller_nick(item);
   if (const double price = item_price(page); price > 0) item.price = number_text(price);
   if (!contains(item.link, "1688")) return;

@@ -274,7 +274,7 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
 }
 
 void localize(Row& row, const Path& output, const Text& link) {
-  row.title = file_title(utf8_to_gbk(row.text("title")));
+  row.title = title_to_file_name(utf8_to_gbk(row.text("title")));
   row.folder = item_folder(row, output, link);
   for (const Kind kind : {Kind::main, Kind::description, Kind::mobile, Kind::sku})
     make_folders(row.place(kind, {}));

@@ -20,7 +20,7 @@ Text given_value(View text) {
   if (!text.starts_with(':') && !text.starts_with('=')) return {};
   text = without_blanks(text.substr(1));
   // One address for each scheme: location.protocol==='http:' ? '//…' : '//…'
-  if (text.starts_with("location.protocol"))
+  if (text.substr(is_quote(text)).starts_with("location.protocol"))
     text = without_blanks(text.substr(std::min(text.find('?'), text.size() - 1) + 1));
   text.remove_prefix(text.starts_with('['));
   if (text.starts_with('"')) return json_string(text.substr(1));
