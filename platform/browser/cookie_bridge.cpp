@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QTimer>
 #include <QUrl>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -75,15 +76,18 @@ void CookieBridge::removed(const QNetworkCookie& raw) {
 }
 
 void CookieBridge::bring_to_browser() {
-  auto gone = stored_;
+  const std::set<Key> before = std::exchange(shared_, {});
   for (const Cookie& cookie : jar_.all()) {
-    gone.erase(key(cookie));
+    shared_.insert(key(cookie));
     const auto old = stored_.find(key(cookie));
     if (old != stored_.end() && same(to_cookie(old->second), cookie)) continue;
     store_.setCookie(to_browser_cookie(cookie, old == stored_.end() ? QNetworkCookie() : old->second),
                      origin(cookie));
   }
-  for (const auto& [key, cookie] : gone) store_.deleteCookie(cookie, origin(to_cookie(cookie)));
+  // What the client never took stays with the browser alone.
+  for (const auto& [key, cookie] : stored_)
+    if (before.contains(key) && !shared_.contains(key))
+      store_.deleteCookie(cookie, origin(to_cookie(cookie)));
 }
 
 void CookieBridge::forget(const std::function<bool(View domain)>& keep) {

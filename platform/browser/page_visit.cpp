@@ -52,6 +52,14 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   if (!window_->open(order_->request.address)) end(End::unreachable);
 }
 
+PageVisit::~PageVisit() {
+  ticks_.stop();
+  ++look_;  // a page that goes still answers what it was asked
+  window_->page().disconnect(this);
+  window_.reset();
+  order_->answer({.end = End::closed});
+}
+
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
   if (Clock::now() > limit_) return end(closed_ ? End::closed : End::timed_out);
@@ -105,6 +113,7 @@ bool PageVisit::reload() {
 }
 
 void PageVisit::end(End end, Text source) {
+  if (!ticks_.isActive()) return;
   ticks_.stop();
   window_->when_closed = {};
   window_->hide();

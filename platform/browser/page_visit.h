@@ -35,7 +35,7 @@ class PageVisit final : public QObject {
     std::chrono::milliseconds hidden = std::chrono::seconds(30), user = std::chrono::minutes(10);
   };
   PageVisit(std::shared_ptr<PageOrder>, std::unique_ptr<PageWindow>, Limits, std::function<void()> over);
-  ~PageVisit() override { order_->answer({.end = End::closed}); }
+  ~PageVisit() override;
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -47,7 +47,7 @@ class PageVisit final : public QObject {
   void end(End, Text source = {});
 
   const std::shared_ptr<PageOrder> order_;
-  const std::unique_ptr<PageWindow> window_;
+  std::unique_ptr<PageWindow> window_;
   const Limits limits_;
   const std::function<void()> over_;
   QTimer ticks_;

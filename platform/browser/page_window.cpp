@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QMessageBox>
 #include <QPointer>
 #include <QSslCertificate>
 #include <QSslError>
@@ -27,8 +28,8 @@ void judge_certificate(QWebEngineCertificateError error) {
     error.rejectCertificate();
 }
 
-// Nobody can answer a question of a page that isn't on the screen, and what pages tell their makers is no
-// business of ours.
+// No page may hold up the program with a question: its window can go at any moment. What pages tell their
+// makers is no business of ours.
 class ShopPage final : public QWebEnginePage {
  public:
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
@@ -38,15 +39,15 @@ class ShopPage final : public QWebEnginePage {
 
  private:
   void javaScriptAlert(const QUrl& origin, const QString& text) override {
-    if (window_.on_screen()) QWebEnginePage::javaScriptAlert(origin, text);
+    if (!window_.on_screen()) return;
+    auto* box = new QMessageBox(QMessageBox::NoIcon, origin.host(), text, QMessageBox::Ok, &window_);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
   }
-  bool javaScriptConfirm(const QUrl& origin, const QString& text) override {
-    return !window_.on_screen() || QWebEnginePage::javaScriptConfirm(origin, text);
-  }
-  bool javaScriptPrompt(const QUrl& origin, const QString& text, const QString& preset,
-                        QString* answer) override {
-    return window_.on_screen() && QWebEnginePage::javaScriptPrompt(origin, text, preset, answer);
-  }
+  bool javaScriptConfirm(const QUrl&, const QString&) override { return true; }
+  bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
+  QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override { return {}; }
   void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {
   }
 

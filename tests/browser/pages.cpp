@@ -115,7 +115,7 @@ TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
 }
 
 TEST(Pages, EveryRequestEndsForItsOwnReason) {
-  shop().page("a.com/never", "<p>加载中");
+  shop().page("a.com/never", "<p>加载中<script>alert('请登录'), confirm('登录吗？')</script>");
   shop().page("a.com/last", "<p>last");
   shop().answer("a.com/slow", {.body = "<p>slow", .type = "text/html", .delay = 3s});
   const PageProfile shown{.ready = holds("there"), .hint = "请登录", .visible = true};
