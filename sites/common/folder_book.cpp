@@ -17,6 +17,15 @@ bool is_free(const Path& place) {
   return !fs::exists(place, ignored) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
 }
 
+// "Dress" stands in the way of "DRESS", too: the folders may be copied to a disk that takes them for one.
+bool is_free_in_any_case(const Path& place) {
+  if (!is_free(place)) return false;
+  std::error_code ignored;
+  for (const auto& entry : fs::directory_iterator(place.parent_path(), ignored))
+    if (!is_free(entry) && compare_form(entry) == compare_form(place)) return false;
+  return true;
+}
+
 View after_lines(View text, std::size_t count) {
   for (; count > 0 && !text.empty(); --count)
     text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
@@ -67,7 +76,7 @@ bool FolderBook::take(const Path& place, View link) {
   const Text owner = http_form(link);
   const auto known = owners().find(path);
   if (known != owners().end() && known->second == owner) return true;
-  if (!is_free(place)) return false;
+  if (known == owners().end() ? !is_free(place) : !is_free_in_any_case(place)) return false;
   write_down(path, owner);
   return true;
 }
@@ -100,7 +109,7 @@ Path FolderBook::claim(const Path& wanted, View link) {
     if (known->second == owner) return place;
   }
   int& last = last_claimed_[compare_form(wanted)];
-  if (last > 0 && is_free(numbered(wanted, last))) last = 0;  // the user has moved them away
+  if (last > 0 && is_free_in_any_case(numbered(wanted, last))) last = 0;  // the user has moved them away
   while (!take(numbered(wanted, ++last), link)) {
   }
   return numbered(wanted, last);

@@ -179,7 +179,9 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   world.run(site, "http://www.test.com/item?id=12");
   EXPECT_EQ(world.files(), Files{"Dress_2/1.jpg"});
   for (const char* id : {"3", "4"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
-  EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
+  shop.page("www.test.com/item", test_page("DRESS", "//img.test.com/1.jpg"));
+  world.run(site, "http://www.test.com/item?id=5");
+  EXPECT_EQ(world.files(), (Files{"DRESS_4/1.jpg", "Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
 
   site.flat_without_kinds = true;
   for (const char* id : {"1", "2", "1"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
