@@ -51,7 +51,7 @@ Text check_address(const Item& item, View answer) {
   return address.starts_with("http://") || address.starts_with("https://") ? address : Text{};
 }
 
-// Again while the answer lacks what each of them holds.
+// Again while the answer lacks what each of them holds. "" when the server knows no such list.
 std::optional<Text> ask(Item& item, const Text& address) {
   const Settings& settings = item.settings();
   const bool with_user = !settings.store.batch.xx38;
@@ -60,6 +60,10 @@ std::optional<Text> ask(Item& item, const Text& address) {
     const Answer answer = item.send({.url = address, .headers = headers()});
     const Text text = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     if (contains(text, "\"total\":")) return text;
+    if (answer.status == 404) {
+      item.work().missed(answer);
+      return Text{};
+    }
 
     const Text check = check_address(item, text);
     Text& closed = item.value("check_closed");

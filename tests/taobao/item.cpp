@@ -118,6 +118,15 @@ TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
   EXPECT_TRUE(contains(text, "2020 （3_5）（红）（n）评论3x5\r\n"));
 }
 
+TEST(TaobaoReviews, HoldNoLinkWhenTheServerKnowsNone) {
+  ReviewShop shop;
+  shop.answer("rate.taobao.com/detailCommon.htm", {.status = 404});
+  ReviewWorld world;
+  const Outcome outcome = world.run(download_taobao_family_item, review_link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 1);
+}
+
 TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {
   ReviewShop shop;
   ReviewWorld world;
