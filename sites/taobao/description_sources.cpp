@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sites/common/work.h"
 #include "sites/taobao/page_cuts.h"
 
 namespace {
@@ -86,7 +87,9 @@ Text description_in(View answer) {
 Text whole_description(Item& item) {
   Text whole;
   for (const auto& [address, html] : description_sources(item.page, item.host("picture_files"))) {
-    const Text part = address.empty() ? html : description_in(item.get(address, {}, 2));
+    const Text answer = address.empty() ? html : item.get(address, {}, 2);
+    if (answer.empty()) ++item.work().outcome.failed;
+    const Text part = description_in(answer);
     if (!contains(whole, part)) whole += part;
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();

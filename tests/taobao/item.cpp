@@ -118,13 +118,13 @@ TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
   EXPECT_TRUE(contains(text, "2020 （3_5）（红）（n）评论3x5\r\n"));
 }
 
-TEST(TaobaoReviews, HoldNoLinkWhenTheServerKnowsNone) {
-  ReviewShop shop;
-  shop.answer("rate.taobao.com/detailCommon.htm", {.status = 404});
-  ReviewWorld world;
+TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {
+  TestShop shop("none");  // without the description and the reviews
+  shop.page("item.taobao.com/item.htm", item_page + "descUrl : '//desc.test/7'");
+  ItemWorld world;
   const Outcome outcome = world.run(download_taobao_family_item, review_link);
   EXPECT_TRUE(outcome.finished());
-  EXPECT_EQ(outcome.failed, 1);
+  EXPECT_EQ(outcome.failed, 2);
 }
 
 TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {
