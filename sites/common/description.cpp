@@ -104,6 +104,23 @@ std::size_t address_end(View html, std::size_t at, View marks) {
   return at;
 }
 
+// The picture of each reference.
+std::vector<SavedPicture> save_pictures(Item& item, const std::vector<Reference>& references) {
+  const bool each_once = item.work().site.html.each_once;
+  std::vector<RemotePicture> pictures;
+  std::vector<std::size_t> places;
+  std::map<Text, std::size_t> known;
+  for (const Reference& reference : references) {
+    const auto [place, is_new] = known.emplace(http_form(reference.url), pictures.size());
+    places.push_back(each_once ? place->second : pictures.size());
+    if (places.back() == pictures.size()) pictures.push_back({reference.url});
+  }
+  std::vector<SavedPicture> saved = item.save_pictures(Kind::description, pictures), shown;
+  saved.resize(pictures.size());  // a stop request leaves the rest remote
+  for (const std::size_t place : places) shown.push_back(saved[place]);
+  return shown;
+}
+
 void write_pages(Item& item) {
   Work& work = item.work();
   const auto& [options, store, marks, services] = work.settings;
@@ -167,10 +184,7 @@ void save_description(Item& item) {
   const Text html = cleaned(work.site.description(item), work);
   if (html.empty()) return;
   const std::vector<Reference> references = pictures_in(html, work);
-  std::vector<RemotePicture> pictures;
-  for (const Reference& reference : references) pictures.push_back({reference.url});
-  std::vector<SavedPicture> saved = item.save_pictures(Kind::description, pictures);
-  saved.resize(pictures.size());  // a stop request leaves the rest remote
+  const std::vector<SavedPicture> saved = save_pictures(item, references);
   if (work.site.html.picture_list) {
     list_pictures(work, references, saved);
   } else {

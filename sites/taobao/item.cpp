@@ -106,6 +106,7 @@ Site family() {
                    .accept = Accept::picture,
                    .size_filter_alone = true,
                    .rework_maps = true,
+                   .each_once = true,
                    .letter_codes = true},
           .other_pictures = other_pictures,
           .other = {.filtered = true},
