@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "sites/taobao/page_cuts.h"
+
 namespace {
 
 // One way in which pages show their gallery.
@@ -10,11 +12,10 @@ struct Form {
   View sign;                   // the page holds it
   std::array<View, 3> begins;  // of the gallery: the first that the page holds
   View end;
-  View each;                         // in front of an address
-  View cut_at;                       // what makes it a small picture; an address without it is none of these
-  View ending{};                     // goes behind the address in its place
-  std::array<View, 4> size_marks{};  // other sizes, removed from the address
-  bool last_block = false;           // the last one that begins so is the gallery
+  View each;    // in front of an address
+  View mark{};  // in each address; others are icons
+  bool named_without_ending = false;
+  bool last_block = false;  // the last one that begins so is the gallery
 };
 
 constexpr std::array<View, 3> thumbnails{"J_UlThumb", "J_ThumbNav", "j-image-thumb-list"};
@@ -23,22 +24,9 @@ constexpr View other_view = ".310x310";  // a second copy of a picture that is l
 constexpr Form forms[] = {
     {"_60x60q90.jpg", thumbnails, "</ul>", "//", "_60x60q90.jpg"},
     {"_50x50.jpg", thumbnails, "</ul>", "//", "_50x50.jpg"},
-    {"class=\"tab-pane\"",
-     {"class=\"tab-pane\""},
-     "</ul>",
-     "<img src=\"",
-     ".jpg",
-     ".jpg",
-     {".64x64", ".32x32", ".60x60", ".400x400"}},
-    {"J_GlImgs", {"J_GlImgs"}, "</dd>", "data-src=\"//", "", "", {".64x64", ".60x60"}},
-    {"swipe-content",
-     {"swipe-content"},
-     "<ul",
-     "swipe-lazy-src=\"",
-     ".jpg",
-     ".jpg",
-     {".460x460xz", ".32x32", ".60x60", ".400x400"},
-     true},
+    {"class=\"tab-pane\"", {"class=\"tab-pane\""}, "</ul>", "<img src=\"", ".jpg", true},
+    {"J_GlImgs", {"J_GlImgs"}, "</dd>", "data-src=\"//"},
+    {"swipe-content", {"swipe-content"}, "<ul", "swipe-lazy-src=\"", ".jpg", true, true},
 };
 
 Text gallery_block(View page, const Form& form) {
@@ -49,15 +37,6 @@ Text gallery_block(View page, const Form& form) {
   return {};
 }
 
-// Without what makes it a small picture; "" when it is no picture of the gallery.
-Text full_size(Text address, const Form& form) {
-  const std::size_t cut = form.cut_at.empty() ? address.size() : find(address, form.cut_at);
-  if (cut == View::npos || contains(address, other_view)) return {};
-  address = address.substr(0, cut).append(form.ending);
-  for (const View mark : form.size_marks) address = replace(address, mark, "", Case::any);
-  return address;
-}
-
 View without_scheme(View address) {
   const std::size_t slashes = address.find("//");
   return address.substr(slashes == View::npos ? 0 : slashes);
@@ -66,11 +45,12 @@ View without_scheme(View address) {
 std::vector<RemotePicture> gallery_pictures(View page, const Form& form) {
   std::vector<RemotePicture> found;
   for (const RemotePicture& small : pictures(gallery_block(page, form), {.each = Text(form.each)})) {
-    const Text address = full_size(small.url, form);
+    if (!contains(small.url, form.mark) || contains(small.url, other_view)) continue;
+    const Text address = full_size(small.url);
     const auto is_same = [&](const RemotePicture& p) {
       return without_scheme(p.url) == without_scheme(address);
     };
-    if (!address.empty() && std::none_of(found.begin(), found.end(), is_same)) found.push_back({address});
+    if (std::none_of(found.begin(), found.end(), is_same)) found.push_back({address});
   }
   return found;
 }
@@ -81,7 +61,7 @@ Gallery main_gallery(View page) {
   for (const Form& form : forms) {
     if (!contains(page, form.sign)) continue;
     if (auto found = gallery_pictures(page, form); !found.empty())
-      return {std::move(found), !form.ending.empty()};
+      return {std::move(found), form.named_without_ending};
   }
   return {};
 }

@@ -30,8 +30,8 @@ Text given_value(View text) {
 }
 
 // In front of the ending of small copies.
-constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",  ".80x80", ".220x220",
-                               ".310x310", ".400x400", ".search", ".summ"};
+constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",     ".80x80",  ".220x220",
+                               ".310x310", ".400x400", ".460x460xz", ".search", ".summ"};
 
 }  // namespace
 
