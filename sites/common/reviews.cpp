@@ -84,15 +84,17 @@ class ReviewStep {
     rows_ += "\r\n";
 
     const Text content = replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n");
-    const bool repeats =
-        !contents_.insert(content).second || (rules_.parts_repeat && contains(text_, content));
-    if (wishes_.过滤重复评论 && repeats) return;
+    if (wishes_.过滤重复评论 && is_repeat(content)) return;
     text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
     if (wishes_.是否显示SKU) text_ += in_brackets(sku);
     if (wishes_.是否显示买家) text_ += in_brackets(buyer);
     text_ += content + "\r\n";
     if (!review.later.empty()) text_ += review.later_label + " " + review.later + "\r\n";
     text_ += "\r\n";
+  }
+
+  bool is_repeat(const Text& content) {
+    return !contents_.insert(content).second || (rules_.parts_repeat && contains(text_, content));
   }
 
   void add_files(std::vector<ReviewFile>& files, const Review& review, const Text& number) {

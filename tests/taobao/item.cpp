@@ -64,7 +64,11 @@ Text reviews(int page, int count) {
   Text list = "reviews({\"total\":\"45\",\"comments\":[";
   for (int i = 1; i <= count; ++i) {
     const Text name = std::to_string(page) + "x" + std::to_string(i);
-    const Text content = i == 2 ? "好评好评" : i == 3 ? "短" : i == 4 ? "有广告的评论" : "评论" + name;
+    const Text content = i == 2   ? "好评好评"
+                         : i == 3 ? "短"
+                         : i == 4 ? "有广告的评论"
+                         : i == 6 ? "评论1"  // stands in others
+                                  : "评论" + name;
     list += "{\"date\":\"2020\",\"content\":\"" + content +
             "\",\"sku\":\"红\",\"nick\":\"n\",\"photos\":[{\"url\":\"//img.test/" + name +
             "_400x400.jpg\"}]},";
@@ -115,6 +119,7 @@ TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
             1 + 45 - 3 * 2u);  // short ones, 广告
   const Text text = text_of(world, "单鞋/评论图片/评论内容.txt");
   EXPECT_EQ(entries(text, "好评好评").size(), 1u);
+  EXPECT_FALSE(contains(text, "_6）"));
   EXPECT_TRUE(contains(text, "2020 （3_5）（红）（n）评论3x5\r\n"));
 }
 
