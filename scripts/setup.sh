@@ -3,8 +3,8 @@ packages=(
   g++ cmake ninja-build pkg-config ccache
   qt6-base-dev qt6-webengine-dev qt6-webengine-dev-tools qt6-multimedia-dev qt6-image-formats-plugins
   qt6-translations-l10n
-  libgl-dev libcurl4-openssl-dev libssl-dev libboost-regex-dev libpng-dev libjpeg62-turbo-dev libtiff-dev
-  libgif-dev liblcms2-dev zlib1g-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev
+  libgl-dev libcurl4-openssl-dev libssl-dev libjpeg62-turbo-dev
+  libgif-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev
   fonts-noto-cjk xvfb xauth
 )
 stamp=build/.packages-$(printf '%s\n' "${packages[@]}" | sha256sum | cut -c1-12)
