@@ -67,7 +67,7 @@ void read_page(Item& item) {
     item.article_number = trim(decode_numeric_entities(piece(page, "货号:&nbsp;", "<")));
   item.shop_name = seller_nick(item);
   if (const double price = item_price(page); price > 0) item.price = number_text(price);
-  if (!contains(item.link, "1688")) return;
+  if (!contains(item.link, ".1688.")) return;
   const Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
   Text prices;
   for (const auto& [name, sku] : script_object(page, "skuMap"))
