@@ -18,6 +18,10 @@ Text& Item::value(View name) {
   return work_.values[Text(name)];
 }
 
+void Item::part_is_gone() {
+  ++work_.outcome.failed;
+}
+
 void Item::give_up() {
   work_.given_up = true;
 }

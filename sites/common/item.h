@@ -46,6 +46,7 @@ class Item {
   Text title, record_title, id, article_number, item_code, shop_name, price;
   std::vector<Text> more_columns;  // behind the seven of the batch's table
   Text& value(View name);          // the shop's own values between hooks
+  void part_is_gone();             // one that the page names: reported, but the link may go
   void give_up();                  // the link leads to no item: nothing more is done, and it stays in the box
 
   // A page as text: again while the marker is missing, `tries` times at most. Addresses as in RemotePicture.

@@ -24,7 +24,10 @@ Text description(Item& item) {
                        "/ajax/mgj.pc.detailinfo/v1?_ajax=1&itemId=" + item.id;
   const Text answer =
       item.id.empty() ? Text{} : item.get({.url = address}, "{", 5, std::chrono::milliseconds{500});
-  if (answer.empty()) return {};
+  if (answer.empty()) {
+    item.part_is_gone();
+    return {};
+  }
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
   for (const RemotePicture& picture : pictures(json_unescape(answer)))
     if (is_picture(picture.url, download_mogujie_item.html)) html += picture_lines({picture}) + "<br><br>";

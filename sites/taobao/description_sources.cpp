@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sites/common/work.h"
 #include "sites/taobao/page_cuts.h"
 
 namespace {
@@ -88,7 +87,7 @@ Text whole_description(Item& item) {
   Text whole;
   for (const auto& [address, html] : description_sources(item.page, item.host("picture_files"))) {
     const Text answer = address.empty() ? html : item.get(address, {}, 2);
-    if (answer.empty()) ++item.work().outcome.failed;
+    if (answer.empty()) item.part_is_gone();
     const Text part = description_in(answer);
     if (!contains(whole, part)) whole += part;
   }
