@@ -1,4 +1,5 @@
 // One run of one link: the order of the steps.
+#include "sites/common/silent_hosts.h"
 #include "sites/common/work.h"
 #include "toolkit/links.h"
 #include "toolkit/records.h"
@@ -158,7 +159,9 @@ Text last_word(const Work& work) {
 
 }  // namespace
 
-Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
+Outcome run_worker(const Site& site, const ItemRun& given, void (*steps)(Item&)) {
+  WithoutSilentHosts http(given.http);
+  const ItemRun run{given.batch, given.host, http, given.pages, given.folders, given.tables, given.stop};
   Work work{site, run};
   try {
     Item item(work);

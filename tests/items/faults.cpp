@@ -149,6 +149,26 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   EXPECT_EQ(shop.requests().size(), seen + 4);  // the page and x.jpg
 }
 
+TEST(Faults, AServerThatNeverAnswersIsNotAskedForEveryPicture) {
+  TestShop shop("none");
+  Text gallery = "\"//img.test.com/good.jpg\"";
+  for (int i = 0; i < 40; ++i) {
+    const Text address = "dead.test.com/" + std::to_string(i) + ".jpg";
+    gallery += " \"//" + address + "\"";
+    shop.answer(address, {.body = "half", .fault = Reply::Fault::cut});
+  }
+  shop.page("www.test.com/item", test_page("Dress", gallery));
+  ItemWorld world;
+  const Outcome outcome = plain(world).run(test_site(), link);
+  EXPECT_EQ(outcome.failed, 40);
+  EXPECT_EQ(outcome.new_files, 1);
+  EXPECT_FALSE(outcome.finished());
+  const auto requests = shop.requests();
+  EXPECT_LT(std::count_if(requests.begin(), requests.end(),
+                          [](const SeenRequest& seen) { return seen.host == "dead.test.com"; }),
+            20);
+}
+
 TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
   for (const Text& name :
        {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"), Text("con")}) {
