@@ -5,7 +5,10 @@ const Site download_daling_item{
     .key = "daling",
     .prepare = [](Item& item) { item.id = piece(item.link, "data-gid=", "\""); },
     .page = {.marker = "达令"},
-    .read_page = [](Item& item) { item.title = before(piece(item.page, "<title>", "</"), "-达令"); },
+    .read_page =
+        [](Item& item) {
+          item.title = replace(before(piece(item.page, "<title>", "</"), "-达令"), "/", "／");
+        },
     .main_pictures = [](Item& item) { return pictures(piece(item.page, "da-detail", "\">")); },
     .main = {.skip = {"blank.png"}},
     .sku_pictures =

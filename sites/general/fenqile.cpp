@@ -6,7 +6,8 @@ const Site download_fenqile_item{
     .page = {.marker = "分期乐"},
     .read_page =
         [](Item& item) {
-          item.title = replace(before(piece(item.page, "<title>", "</"), "_分期购物"), "分期乐", "");
+          item.title =
+              rewritten(before(piece(item.page, "<title>", "</"), "_分期购物"), {{"/", "／"}, {"分期乐"}});
         },
     .folder = Folder::title,
     .main_pictures =

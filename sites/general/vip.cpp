@@ -20,7 +20,8 @@ const Site download_vip_item{
     .read_page =
         [](Item& item) {
           item.title = text_between_markers(item.page, "pib-title-detail\" title=\"", "\"");
-          if (item.title.empty()) item.title = replace(piece(item.page, "<title>", "</"), "_唯品会", "");
+          if (item.title.empty())
+            item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"_唯品会"}});
           item.article_number = item.item_code = text_between_markers(item.page, "商品编码：", "</");
         },
     .main_videos =

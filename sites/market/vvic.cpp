@@ -7,7 +7,8 @@ const Site download_vvic_item{
     .page = {.marker = "搜款"},
     .read_page =
         [](Item& item) {
-          item.title = replace(before(piece(item.page, "<title>", "</"), " - "), "真实档口一手货源", "");
+          item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
+                                 {{"/", "／"}, {"真实档口一手货源"}});
           item.article_number = item.item_code = text_between_markers(item.page, "value ff-arial\">", "</");
         },
     .main_videos =

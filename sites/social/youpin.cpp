@@ -41,7 +41,7 @@ const Site download_xiaomi_youpin_item{
              .first_pause = {}},
     .read_page =
         [](Item& item) {
-          item.title = replace(json_value(item.page, "name"), "  ", "");
+          item.title = rewritten(json_value(item.page, "name"), {{"/", "／"}, {"  "}});
           item.article_number = item.item_code = item.id;
         },
     .id_as_title = true,
