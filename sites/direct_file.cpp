@@ -21,8 +21,8 @@ bool is_there(const Path& file) {
 
 // Style sheets and scripts are texts; in place of any other file a text is an error page.
 Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
-  const View place = View(link).substr(0, link.find('?'));
-  const bool is_text = contains(place, ".css", Case::any) || contains(place, ".js", Case::any);
+  const Text kind = to_text(file.extension());
+  const bool is_text = contains(kind, ".css", Case::any) || contains(kind, ".js", Case::any);
   return is_text ? run.http.send({.url = link}, run.stop, &file) : fetch_file(run, link, &file);
 }
 

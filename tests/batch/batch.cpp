@@ -117,7 +117,7 @@ class BatchTest : public testing::Test {
 
 TEST_F(BatchTest, MixedList) {
   TestShop shop;
-  shop.answer("img.a.cn/gone.jpg", {.status = 404});
+  shop.answer("img.jscdn.cn/gone.jpg", {.body = "<html>gone</html>", .type = "text/html"});
   shop.once("img.a.cn/2.png", {.status = 503});
   shop.answer("img.a.cn/shop.css", {.body = "a {}", .type = "text/css"});
   const auto http = make_http();
@@ -130,7 +130,7 @@ TEST_F(BatchTest, MixedList) {
       "http://img.b.cn/2.png http://img.a.cn/2.png\n"
       "http://me.yupoo.com/albums/5\n"
       "-------->男装<--------\n"
-      "http://img.a.cn/gone.jpg\n"
+      "http://img.jscdn.cn/gone.jpg\n"
       "http://img.a.cn/shop.css?v=3\n",
       *http);
 
@@ -139,7 +139,7 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(files(), expected);
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
-                                           "-------->男装<--------", "http://img.a.cn/gone.jpg"}));
+                                           "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
             gbk_to_utf8("（7/7）全部下载完毕！1个链接下载失败，仍在地址框中。"));
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
