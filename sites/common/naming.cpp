@@ -22,7 +22,7 @@ Text filled_in(View pattern, const NameValues& values, const Text& id) {
   Text name;
   while (!pattern.empty()) {
     View taken = first_character(pattern);
-    View written = taken;
+    View written = taken == "/" ? "-" : taken;
     for (const auto& [word, value] : words) {
       if (pattern.starts_with(word)) taken = word, written = value;
     }

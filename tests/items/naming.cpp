@@ -24,7 +24,7 @@ TEST(Naming, FoldersFollowTheTemplate) {
   };
   const Case cases[] = {
       {"行号_商品标题", true, false, dress, "007_红裙行号"},
-      {"商品ID或日期货号", true, true, dress, "7_5A-1"},
+      {"商品ID或日期/货号", true, true, dress, "7_5-A-1"},
       {"商品编码Kolvane商品标题商品标题", true, false, dress, "K9Kolvane红裙行号红裙行号"},
       {"商品ID或日期", true, false, no_id, "2024357"},
       {"货号", true, false, no_id, "2024357_Kolvane_裙子"},
