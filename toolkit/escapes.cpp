@@ -16,9 +16,10 @@ std::size_t EscapeReader::read(View text) {
     add(plain);
     return plain.size();
   }
-  if (const auto code = text[1] == 'u' ? hex_number(text.substr(2), 4) : std::nullopt) {
+  const std::size_t digits = text[1] == 'u' ? 4 : text[1] == 'x' ? 2 : 0;
+  if (const auto code = digits ? hex_number(text.substr(2), digits) : std::nullopt) {
     add_unit(static_cast<char16_t>(*code));
-    return 6;
+    return 2 + digits;
   }
   const View escaped = first_character(text.substr(1));
   const std::size_t letter = letters.find(escaped);

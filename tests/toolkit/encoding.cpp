@@ -33,7 +33,7 @@ TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
   struct {
     Text text, decoded;
   } const scripts[] = {
-      {"\\u4e2d%u6587%41\\/\\\"", "中文A/\""},
+      {"\\u4e2d%u6587%41\\x3C\\/\\\"", "中文A</\""},
       {"\\\\u4e2d", "中"},
       {"\\ud83d\\ude00!", "?!"},
       {"a\r\nb'c’乗\\n", "a\r\nb'c’乗\n"},
