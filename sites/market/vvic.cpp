@@ -4,7 +4,7 @@
 const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = piece(item.link, "/item/", "\""); },
-    .page = {.marker = "搜款"},
+    .page = {.marker = "搜款", .tries = 6},
     .read_page =
         [](Item& item) {
           item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
@@ -27,8 +27,9 @@ const Site download_vvic_item{
               pictures(replace(piece(item.page, "color-choice", "</ul>"), "\\", ""),
                        {.each = "src=\"",
                         .rewrites = {{"_40x40.jpg"}, {"?x-oss-process=image/resize,mfit,h_40,w_40"}}});
-          const auto names = split(text_between_markers(item.page, "_COLOR = '", "'"), ",");
-          if (names.size() > 1 && names.size() < colours.size()) return colours;  // whose is whose?
+          const Text told = text_between_markers(item.page, "_COLOR = '", "'");
+          const auto names = split(told, ",");
+          if (contains(told, ",") && names.size() < colours.size()) return colours;  // whose is whose?
           for (std::size_t i = 0; i < std::min(names.size(), colours.size()); ++i) colours[i].name = names[i];
           return colours;
         },
