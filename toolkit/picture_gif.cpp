@@ -53,11 +53,11 @@ QList<QRgb> best_colours(std::vector<QRgb> pixels) {
     Group& worst = *std::max_element(groups.begin(), groups.end(),
                                      [](const Group& a, const Group& b) { return a.error < b.error; });
     if (worst.error < 0.4) break;  // two different colours make at least a half
-    const auto [all, channel, mean, error] = worst;
-    const auto middle =
-        std::partition(all.begin(), all.end(), [=](QRgb c) { return value(c, channel) <= mean; });
-    worst = measured({all.begin(), middle});
-    groups.push_back(measured({middle, all.end()}));
+    const Group whole = worst;
+    const auto middle = std::partition(whole.pixels.begin(), whole.pixels.end(),
+                                       [&](QRgb c) { return value(c, whole.channel) <= whole.mean; });
+    worst = measured({whole.pixels.begin(), middle});
+    groups.push_back(measured({middle, whole.pixels.end()}));
   }
   for (const Group& group : groups) colours.push_back(mean_colour(group.pixels));
   return colours;

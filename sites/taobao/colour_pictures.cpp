@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr std::size_t npos = View::npos;
 
 struct Cut {
   View begin{}, end = "\"";
