@@ -7,7 +7,6 @@
 
 namespace {
 
-
 struct Cut {
   View begin{}, end = "\"";
 };
