@@ -159,8 +159,14 @@ bool is_picture(View address, const DescriptionRules& rules) {
          (!rules.accept_also.empty() && holds(rules.accept_also));
 }
 
+std::vector<Rewrite> attribute_rewrites() {
+  return {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}};
+}
+
 std::vector<Rewrite> standard_rewrites() {
-  return {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}, {"<p>"}, {"</p>", "<br>"}};
+  std::vector<Rewrite> rewrites = attribute_rewrites();
+  rewrites.insert(rewrites.end(), {{"<p>"}, {"</p>", "<br>"}});
+  return rewrites;
 }
 
 std::vector<Rewrite> background_rewrites() {

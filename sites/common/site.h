@@ -81,7 +81,8 @@ struct SkuRules {
   std::vector<Text> skip{};
 };
 
-std::vector<Rewrite> standard_rewrites();
+std::vector<Rewrite> attribute_rewrites();   // quotes and the real addresses of pictures that load late
+std::vector<Rewrite> standard_rewrites();    // these, and lines in place of paragraphs
 std::vector<Rewrite> background_rewrites();  // where pictures stand in styles, too: as backgrounds
 
 // Both saved pages come from the shop's HTML after the rewrites. They never change the scheme of an address:

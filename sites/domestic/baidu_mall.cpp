@@ -1,12 +1,26 @@
 // Baidu Mall: one page holds everything. Its picture server takes the wanted size behind an "@".
+#include <unordered_set>
+
 #include "sites/sites.h"
-#include "toolkit/html.h"
 
 namespace {
 
 std::vector<RemotePicture> large_pictures(View block, const PictureCuts::Name& name = {}) {
   return pictures(block,
                   {.each = "src=\"", .rewrites = {{"http://", "https://"}}, .cut_at = {"@"}, .name = name});
+}
+
+// Addresses that pictures show already.
+Text without_copies(View html) {
+  constexpr View mark = " data-original=\"";
+  const std::vector<Text> shown = entries(html, "src=\"");
+  const std::unordered_set<Text> known(shown.begin(), shown.end());
+  Text result = before(html, mark);
+  for (const Text& part : entries(html, mark, "")) {
+    const Text address = before(part, "\"");
+    result += known.contains(address) ? part.substr(address.size() + 1) : Text(mark) + part;
+  }
+  return result;
 }
 
 }  // namespace
@@ -29,9 +43,11 @@ const Site download_baidu_mall_item{
     .description =
         [](Item& item) {
           const Text html = piece(item.page, "<div class=\"detail_content\">", "</div>");
-          // The same address once more.
-          return remove_attribute(rewritten(html, {{"'", "\""}, {"_src=", "src="}, {"http://", "https://"}}),
-                                  "data-original");
+          return without_copies(rewritten(html, {{"'", "\""}, {"_src=", "src="}, {"http://", "https://"}}));
         },
-    .html = {.scheme = {}, .refs = Refs::src, .accept = Accept::picture, .accept_also = "gss"},
+    .html = {.rewrites = {{" src  ", " "}, {"  ", " "}},
+             .scheme = {},
+             .refs = Refs::src,
+             .accept = Accept::picture,
+             .accept_also = "gss"},
 };

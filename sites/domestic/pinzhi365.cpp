@@ -31,5 +31,5 @@ const Site download_pinzhi365_item{
         },
     .sku = {.limit_width = true, .always_jpg = true},
     .description = description,
-    .html = {.accept = Accept::picture},
+    .html = {.rewrites = {}, .keep_backslashes = true, .accept = Accept::picture},
 };

@@ -50,12 +50,13 @@ std::vector<Video> description_videos(Item& item) {
 Text description_from_interface(Item& item) {
   const Text address =
       "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_000000000" + item.id + "_";
+  Text html;
   for (const Text& shop : {item.value("shop code"), Text{}}) {
-    const Text answer = item.get({.url = address + shop + ".html"}, "this.height", 20, 100ms);
-    if (const Text html = json_value(answer, "detailUrl"); !html.empty()) return html;
+    html = json_value(item.get({.url = address + shop + ".html"}, "this.height", 20, 100ms), "detailUrl");
+    if (html.size() >= 30) return html;  // a shorter one tells that there is none
   }
-  item.status("下载失败，请重试！");
-  return {};
+  if (html.empty()) item.status("下载失败，请重试！");
+  return html;
 }
 
 Text description(Item& item) {
@@ -125,7 +126,10 @@ const Site download_suning_item{
     .description_videos = description_videos,
     .description =
         [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },
-    .html = {.rewrites = {{"src2=", "src=", true}, {"\",\"hasphonedetail\":\"0"}, {"&nbsp;</div>", "</div>"}},
+    .html = {.rewrites = {{"src2=", "src=", true},
+                          {"\",\"hasphonedetail\":\"0"},
+                          {R"( <div style="text-align: center;">&nbsp;</div>)", "", true},
+                          {"&nbsp;</div>", "</div>"}},
              .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
              .refs = Refs::src,
              .accept = Accept::any},

@@ -56,5 +56,5 @@ const Site download_tianhong_item{
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
     .description = description,
-    .html = {.accept = Accept::picture},
+    .html = {.rewrites = attribute_rewrites(), .accept = Accept::picture},
 };

@@ -25,7 +25,7 @@ const Site download_fenqile_item{
     .description =
         [](Item& item) { return text_between_markers(item.page, "<!-- 商品详情 -->", "<!-- 商品详情 -->"); },
     .html = {.placeholders = {"/res/img/global/1px.png"},
-             .rewrites = {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}},
+             .rewrites = attribute_rewrites(),
              .keep_backslashes = true,
              .scheme = {},
              .refs = Refs::src,

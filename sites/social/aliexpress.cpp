@@ -69,6 +69,5 @@ const Site download_aliexpress_item{
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
     .description = description,
-    .html = {.rewrites = {{"'", "\""}, {"data-original=", "src="}, {" src  ", " "}, {"  ", " "}},
-             .accept = Accept::picture},
+    .html = {.rewrites = attribute_rewrites(), .accept = Accept::picture},
 };
