@@ -50,12 +50,26 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
 }
 
 TEST(Sources, AnInterfaceThatIsDownKeepsTheLink) {
-  TestShop shop("9ji");
-  shop.answer("www.9ji.com/web/api/sc/products/detailIntroduction/v2", {.status = 503, .body = "busy"});
-  ItemWorld world;
-  EXPECT_FALSE(world.run(download_9ji_item, "https://www.9ji.com/product/42.html").finished());
-  EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
-  EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
+  struct {
+    const Site& site;
+    std::string pages;
+    View link, interface;
+  } const cases[] = {
+      {download_9ji_item, "9ji", "https://www.9ji.com/product/42.html",
+       "www.9ji.com/web/api/sc/products/detailIntroduction/v2"},
+      {download_xiaomi_youpin_item, "youpin", "https://www.xiaomiyoupin.com/detail?gid=42",
+       "www.xiaomiyoupin.com/app/shop/content"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.pages);
+    TestShop shop(c.pages);
+    shop.answer(c.interface, {.status = 503, .body = "busy"});
+    ItemWorld world;
+    EXPECT_FALSE(world.run(c.site, c.link).finished());
+    EXPECT_EQ(shop.requests_for(c.interface), 1);
+    EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
+    EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
+  }
 }
 
 }  // namespace
