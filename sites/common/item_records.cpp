@@ -5,12 +5,12 @@
 
 namespace {
 
-Text entries_of(const std::vector<SavedPicture>& saved, Kind kind) {
+Text entries_of(const std::vector<SavedPicture>& saved, Kind kind, bool by_name = false) {
   Text text;
   for (const SavedPicture& picture : saved) {
     if (picture.kind != kind || picture.file.empty()) continue;
-    text += std::to_string(picture.number) + "\r\n\r\n【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" +
-            http_form(picture.record_url) + "\r\n\r\n\r\n";
+    text += (by_name ? to_text(picture.file.stem()) : std::to_string(picture.number)) + "\r\n\r\n【本地】" +
+            to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) + "\r\n\r\n\r\n";
   }
   return text;
 }
@@ -24,13 +24,16 @@ Text address_field(const std::vector<SavedPicture>& saved, Kind kind) {
   return field;
 }
 
-Text item_record(const Item& item) {
+Text item_record(Item& item) {
   const RecordSettings& wishes = item.settings().store.records;
+  const Site& site = item.work().site;
+  const bool whole = site.records == Records::item_and_batch;
   Text record;
   if (wishes.xx9) record += item.title + "\r\n" + http_form(item.link);
   if (wishes.xx10) record += "\r\n\r\n主图：\r\n" + entries_of(item.saved(), Kind::main);
-  if (wishes.xx11) record += "\r\n\r\nSKU属性图：\r\n" + entries_of(item.saved(), Kind::sku);
-  if (!wishes.xx21) return record;
+  if (wishes.xx11 && (whole || site.sku_pictures))
+    record += "\r\n\r\nSKU属性图：\r\n" + entries_of(item.saved(), Kind::sku, !whole);
+  if (!wishes.xx21 || !whole) return record;
   record += "\r\n\r\n细节图【远程】：\r\n";
   for (const SavedPicture& picture : item.saved())
     if (picture.kind == Kind::description) record += "\r\n" + http_form(picture.record_url);

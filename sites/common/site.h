@@ -55,8 +55,10 @@ enum class Accept {             // which of them are pictures, by their address
   picture,                      // the same without "img"
   any                           // all but pages, scripts and style sheets
 };
-enum class Records { none, item, item_and_batch };  // 下图记录.txt; with a row in the batch's 下图记录.xls
-enum class Names { simple, numbered };              // numbered: by the settings tt1a to tt6
+// 下图记录.txt: short, with colours by name and no description; or whole, with a row in the batch's
+// 下图记录.xls.
+enum class Records { none, item, item_and_batch };
+enum class Names { simple, numbered };  // numbered: by the settings tt1a to tt6
 
 struct PageFetch {
   Request (*request)(Item&) = nullptr;  // null: the link. Without an address nothing is fetched

@@ -76,6 +76,14 @@ TEST(Texts, RecordsListPicturesAndItems) {
       "\thttp://i.test.com/b.jpg|http://i.test.com/a.jpg|\thttp://i.test.com/c.jpg|\t12.50\t\r\n";
   EXPECT_EQ(text_of(world, "下图记录.xls"), "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号\r\n" +
                                                 row + "7" + addresses + row + "8" + addresses);
+
+  site.records = Records::item;
+  world.wishes.store.records.xx10 = false;
+  world.run(site, link);
+  EXPECT_EQ(text_of(world, "Dress red/下图记录.txt"),
+            "Dress red\r\nhttp://www.test.com/item?id=7"
+            "\r\n\r\nSKU属性图：\r\nred\r\n\r\n【本地】SAVE/Dress "
+            "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n");
 }
 
 std::optional<std::vector<Review>> review_page(Item&, int number) {
