@@ -45,6 +45,12 @@ Text Item::get(const Request& request, View marker, int tries, std::chrono::mill
   return page;
 }
 
+Text Item::part(View url, View marker, int tries) {
+  const Text page = get(url, marker, tries);
+  if (page.empty()) part_is_gone();
+  return page;
+}
+
 BrowserPage Item::browser(const PageRequest& request) {
   return work_.run.pages.get(request, work_.run.stop);
 }

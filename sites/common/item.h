@@ -53,6 +53,8 @@ class Item {
   // "" for an error page.
   Text get(const Request&, View marker = {}, int tries = 1, std::chrono::milliseconds pause = {});
   Text get(View url, View marker = {}, int tries = 1) { return get({.url = Text(url)}, marker, tries); }
+  // The same for one that the item must have: reported when it is gone.
+  Text part(View url, View marker = {}, int tries = 1);
   Answer send(Request);
   BrowserPage browser(const PageRequest&);
   // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置

@@ -35,9 +35,9 @@ Text description(Item& item) {
   const Text shop = piece(item.page, "shopId\":\"", "\"");
   if (shop.empty()) return {};
   const Text answer =
-      item.get("//" + item.host("description") + "/?r=callback%2Fdetail&productId=" + item.id +
-               "&templateType=" + (shop == "0" ? "publish" : "cloth") + "&describeMap=&shopId=" + shop +
-               "&categoryPath=" + piece(item.page, "categoryPath\":\"", "\""));
+      item.part("//" + item.host("description") + "/?r=callback%2Fdetail&productId=" + item.id +
+                "&templateType=" + (shop == "0" ? "publish" : "cloth") + "&describeMap=&shopId=" + shop +
+                "&categoryPath=" + piece(item.page, "categoryPath\":\"", "\""));
   const Text html = contains(answer, "\"html\":") ? json_value(answer, "html") : answer;
   return rewritten(remove_parts(html, "<a href=", "</a>"),
                    {{"'", "\""},

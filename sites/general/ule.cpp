@@ -18,7 +18,9 @@ const Site download_ule_item{
         },
     .description =
         [](Item& item) {
-          const Text page = item.get(piece(item.page, "listDesc = '商品描述:", "'"), "ule", 5);
+          const Text address = piece(item.page, "listDesc = '商品描述:", "'");
+          if (address.empty()) return Text{};
+          const Text page = item.part(address, "ule", 5);
           const Text body = piece(page, "<body>", "</body>");
           return body.empty() ? page : body;
         },

@@ -19,18 +19,12 @@ Request item_request(Item& item) {
   return {.url = address(item, "/app/shop/pipe"), .method = "POST", .body = "data=" + url_encode(questions)};
 }
 
-Text part(Item& item, const Text& url) {
-  const Text answer = item.get(url);
-  if (answer.empty()) item.part_is_gone();
-  return answer;
-}
-
 // "" for an item whose description is a page of its own.
 const Text& content(Item& item) {
   Text& answer = item.value("content");
   const Text id = before(before(piece(item.page, "content?id=", "\""), "&"), "\\");
   if (answer.empty() && !id.empty()) {
-    answer = replace(part(item, address(item, "/app/shop/content?id=" + id + "&f=json")), "\\/", "/");
+    answer = replace(item.part(address(item, "/app/shop/content?id=" + id + "&f=json")), "\\/", "/");
     if (answer.empty()) answer = "{}";  // asked once
   }
   return answer;
@@ -71,7 +65,7 @@ const Site download_xiaomi_youpin_item{
             return picture_lines(pictures(answer, {.each = "src\":\""}));
           }
           const Text page = json_value(item.page, "url");
-          return page.empty() ? Text{} : remove_scripts(piece(part(item, page), "<body>", "</body>"));
+          return page.empty() ? Text{} : remove_scripts(piece(item.part(page), "<body>", "</body>"));
         },
     .html = {.rewrites = {{"data-src=", "src=", true}}},
 };

@@ -49,23 +49,28 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   }
 }
 
-TEST(Sources, AnInterfaceThatIsDownKeepsTheLink) {
+TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
   struct {
     const Site& site;
     std::string pages;
     View link, interface;
+    int status;
+    bool finished;  // gone for good: a later try would be in vain
   } const cases[] = {
       {download_9ji_item, "9ji", "https://www.9ji.com/product/42.html",
-       "www.9ji.com/web/api/sc/products/detailIntroduction/v2"},
+       "www.9ji.com/web/api/sc/products/detailIntroduction/v2", 503, false},
       {download_xiaomi_youpin_item, "youpin", "https://www.xiaomiyoupin.com/detail?gid=42",
-       "www.xiaomiyoupin.com/app/shop/content"},
+       "www.xiaomiyoupin.com/app/shop/content", 503, false},
+      {download_ule_item, "ule", "http://www.ule.com/item/308.html", "static.ule.com/308.html", 404, true},
+      {download_dangdang_item, "dangdang", "http://product.dangdang.com/25.html", "product.dangdang.com/",
+       404, true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.pages);
     TestShop shop(c.pages);
-    shop.answer(c.interface, {.status = 503, .body = "busy"});
+    shop.answer(c.interface, {.status = c.status, .body = "busy"});
     ItemWorld world;
-    EXPECT_FALSE(world.run(c.site, c.link).finished());
+    EXPECT_EQ(world.run(c.site, c.link).finished(), c.finished);
     EXPECT_EQ(shop.requests_for(c.interface), 1);
     EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
     EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
