@@ -94,12 +94,17 @@ void save_kind(Item& item, const KindStep& step) {
   item.save_pictures(step.kind, list);
 }
 
-// Every item has pictures. A page without any is a login or a check that bears the shop's name.
-bool is_no_item(const Work& work) {
+// Every item has pictures. A page that names none is a login or a check that bears the shop's name.
+bool is_no_item(Item& item) {
+  const Work& work = item.work();
+  const Site& site = work.site;
   const Options& wishes = work.settings.options;
-  const bool asked = (wishes.main_pictures && work.site.main_pictures) ||
-                     (wishes.description_pictures && work.site.description);
-  return asked && work.saved.empty() && work.local_description.empty() && !work.run.stop.stop_requested();
+  const bool asked =
+      (wishes.main_pictures && site.main_pictures) || (wishes.description_pictures && site.description);
+  if (!asked || !work.saved.empty() || !work.local_description.empty() || work.run.stop.stop_requested())
+    return false;
+  // Who wants only descriptions meets items without one.
+  return !site.main_pictures || site.main_pictures(item).empty();
 }
 
 void run_steps(Item& item) {
@@ -129,7 +134,7 @@ void run_steps(Item& item) {
   };
   for (const KindStep& step : steps) save_kind(item, step);
   save_reviews(item);
-  if (is_no_item(work)) {
+  if (is_no_item(item)) {
     work.not_found = "没有找到商品图片，链接已保留！";
     return item.give_up();
   }

@@ -88,6 +88,11 @@ TEST(Faults, ALinkThatLeadsToNoItemStays) {
     EXPECT_FALSE(world.run(site, link).finished());
     EXPECT_EQ(world.files(), Files{});
   }
+
+  shop.page("www.test.com/item", test_page("Dress without a description", "//img.test.com/1.jpg"));
+  ItemWorld world;
+  plain(world).wishes.options.main_pictures = false;
+  EXPECT_TRUE(world.run(test_site(), link).finished());
 }
 
 TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
