@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QLabel>
 #include <QStyleFactory>
 #include <QToolTip>
 
@@ -31,7 +32,7 @@ constexpr Skin skins[skin_count] = {
     {0xfff6f0f5, 0xfffffdff, 0xff35263a, 0xff75647a, 0xffd5c3d6, 0xfffdfafd, 0xffebdded, 0xff8a3d8f,
      0xffffffff},
     // night
-    {0xff23272e, 0xff1b1e24, 0xffe3e6ea, 0xff9aa4b0, 0xff434b57, 0xff3a424d, 0xff48525f, 0xff5aa2f0,
+    {0xff23272e, 0xff1b1e24, 0xffe3e6ea, 0xff9aa4b0, 0xff434b57, 0xff4b5664, 0xff5a6777, 0xff5aa2f0,
      0xff10151b},
 };
 
@@ -47,6 +48,7 @@ QPalette palette_of(const Skin& skin) {
   set(QPalette::PlaceholderText, skin.faint), set(QPalette::Mid, skin.border);
   for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
     palette.setColor(QPalette::Disabled, role, QColor(skin.faint));
+  palette.setColor(QPalette::Disabled, QPalette::Light, Qt::transparent);  // no shadow behind menu entries
   return palette;
 }
 
@@ -62,6 +64,17 @@ QString style_sheet(const Skin& skin) {
     sheet.replace(QStringView(name).toString(), QColor(colour).name());
   return sheet;
 }
+
+// A link keeps the colour that was in force when its text was set.
+void colour_links() {
+  for (QWidget* widget : QApplication::allWidgets()) {
+    auto* label = qobject_cast<QLabel*>(widget);
+    if (!label || !label->text().startsWith(u"<a")) continue;
+    const QString text = label->text();
+    label->clear();
+    label->setText(text);
+  }
+}
 }  // namespace
 
 void apply_skin(int number) {
@@ -71,4 +84,5 @@ void apply_skin(int number) {
   QApplication::setPalette(palette_of(skin));
   QToolTip::setPalette(palette_of(skin));
   qApp->setStyleSheet(style_sheet(skin));
+  colour_links();
 }
