@@ -57,7 +57,8 @@ std::vector<std::pair<QAbstractButton*, bool*>> AdvancedSettings::boxes() {
           {form_->单选框10, &batch.dd10},      {form_->单选框3, &batch.dd3},
           {form_->单选框4, &batch.dd4},        {form_->单选框5, &batch.dd5},
           {form_->单选框6, &naming.tt1a},      {form_->单选框7, &naming.tt1b},
-          {form_->单选框8, &naming.tt1c},      {form_->单选框9, &naming.tt1d}};
+          {form_->单选框8, &naming.tt1c},      {form_->单选框9, &naming.tt1d},
+          {form_->单选框11, &naming.tt1e}};
 }
 
 std::vector<AdvancedSettings::Limit> AdvancedSettings::limits() {

@@ -16,12 +16,13 @@ struct FolderNamingSettings {
   bool xx41 = false;      // colour pictures without a number
   Text 主图标题 = "主图", 属性图标题 = "属性图", 细节图标题 = "细节图";
   Text 其他图标题 = "其他图片", 评论图标题 = "评论图片", 手机图标题 = "手机详情页";
-  bool tt1a = false, tt1b = false, tt1c = false, tt1d = false;  // picture names: id, title, folder, kind
-  Text tt2 = "b";                                               // number on the left "a", on the right "b"
-  int tt3 = 1;                                                  // first number
-  Text tt4 = "a";                                               // upwards "a", downwards "b"
-  int tt5 = 1;                                                  // step
-  Text tt6 = "a";                                               // each kind counts on its own "a"
+  bool tt1a = false, tt1b = false, tt1c = false, tt1d = false,
+       tt1e = false;  // picture names: id, title, folder, kind, nothing
+  Text tt2 = "b";     // number on the left "a", on the right "b"
+  int tt3 = 1;        // first number
+  Text tt4 = "a";     // upwards "a", downwards "b"
+  int tt5 = 1;        // step
+  Text tt6 = "a";     // each kind counts on its own "a"
 };
 
 struct PictureFilterSettings {
@@ -111,7 +112,8 @@ void each_setting(Store& s, Visit&& visit) {
   visit("xx41", n.xx41), visit("主图标题", n.主图标题), visit("属性图标题", n.属性图标题);
   visit("细节图标题", n.细节图标题), visit("其他图标题", n.其他图标题), visit("评论图标题", n.评论图标题);
   visit("手机图标题", n.手机图标题), visit("tt1a", n.tt1a), visit("tt1b", n.tt1b), visit("tt1c", n.tt1c);
-  visit("tt1d", n.tt1d), visit("tt2", n.tt2), visit("tt3", n.tt3), visit("tt4", n.tt4), visit("tt5", n.tt5);
+  visit("tt1d", n.tt1d), visit("tt1e", n.tt1e), visit("tt2", n.tt2), visit("tt3", n.tt3), visit("tt4", n.tt4),
+      visit("tt5", n.tt5);
   visit("tt6", n.tt6);
   auto& p = s.pictures;
   visit("xx16", p.xx16), visit("xx18", p.xx18), visit("xx32", p.xx32), visit("xx33", p.xx33);
