@@ -123,11 +123,9 @@ void MainWindow::connect_options() {
   connect(form_->编辑框2, &QLineEdit::editingFinished, this, [this] {
     if (form_->编辑框2->text().isEmpty()) form_->编辑框2->setText(path_to_qstring(first_save_folder()));
   });
-  connect(form_->编辑框6, &QLineEdit::editingFinished, this, [this] {
-    const double operand = std::abs(number(from_qstring(form_->编辑框6->text())));
-    form_->编辑框6->setText(to_qstring(number_text(operand)));
-    read_options();
-  });
+  connect(form_->编辑框6, &QLineEdit::textChanged, this, &MainWindow::read_options);
+  connect(form_->编辑框6, &QLineEdit::editingFinished, this,
+          [this] { form_->编辑框6->setText(to_qstring(number_text(preferences_.options.price_operand))); });
   connect(form_->滑块条1, &QSlider::valueChanged, this, [this] {
     show_pause();
     show_tip(form_->滑块条1, form_->滑块条1->toolTip());
@@ -174,7 +172,7 @@ void MainWindow::read_options() {
   Options& options = preferences_.options;
   for (const auto& [box, on] : option_boxes()) *on = box->isChecked();
   options.price_operation = from_qstring(form_->组合框1->currentText());
-  options.price_operand = number(from_qstring(form_->编辑框6->text()));
+  options.price_operand = std::abs(number(from_qstring(form_->编辑框6->text())));
   options.pause = form_->滑块条1->value();
   options.save_folder = path_from_qstring(form_->编辑框2->text());
   settings_changed();
@@ -210,12 +208,13 @@ void MainWindow::connect_list() {
 
 void MainWindow::empty_list_asked() {
   const auto empty = [this] { form_->编辑框4->set_list({}); };
-  if (preferences_.store.batch.xx37) return empty();
+  if (preferences_.store.batch.xx37 || form_->编辑框4->toPlainText().isEmpty()) return empty();
   ask(this, QStringLiteral("Tarnell提醒您："), QStringLiteral("是否清空现有的网址？"), empty);
 }
 
 void MainWindow::take_copied_links() {
-  const bool own = QGuiApplication::clipboard()->ownsClipboard();  // what was cut from the list stays away
+  // What was cut from the list stays away; links from the built-in browser are welcome.
+  const bool own = QGuiApplication::clipboard()->ownsClipboard() && isActiveWindow();
   if (form_->选择框19->isChecked() && !own) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
 }
 
@@ -230,6 +229,10 @@ void MainWindow::save_list() {
 
 void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
+  QWidget* const focused = focusWidget();
+  // The keyboard goes with the work: to the button while a batch runs, then back to the list.
+  const bool follows = focused == this || focused == form_->编辑框4 || focused == form_->按钮2;
+  if (follows) setFocus();
   for (QWidget* control :
        std::initializer_list<QWidget*>{form_->编辑框4, form_->按钮12, form_->编辑框2, form_->按钮1})
     control->setEnabled(idle);
@@ -237,6 +240,7 @@ void MainWindow::state(BatchState state) {
   form_->按钮2->setText(idle                           ? QStringLiteral("立即下载")
                         : state == BatchState::running ? QStringLiteral("停止")
                                                        : QStringLiteral("正在停止中……"));
+  if (follows) (idle ? static_cast<QWidget*>(form_->编辑框4) : form_->按钮2)->setFocus();
 }
 
 void MainWindow::status(const Text& text) {
@@ -253,7 +257,7 @@ void MainWindow::progress(int position) {
 }
 
 void MainWindow::message(const Text& text) {
-  tell(this, windowTitle(), to_qstring(text));
+  tell(this, QStringLiteral("Tarnell提醒您："), to_qstring(text));
 }
 
 void MainWindow::list(const Text& list) {

@@ -1,5 +1,6 @@
 // What the main window opens: menus, tool buttons, the other windows.
 #include <QActionGroup>
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QMimeData>
@@ -107,7 +108,7 @@ void MainWindow::open_address(View service, View query) {
 }
 
 void MainWindow::show_tray_icon() {
-  setWindowIcon(QIcon(QStringLiteral(":/kolvane.png")));
+  QApplication::setWindowIcon(QIcon(QStringLiteral(":/kolvane.png")));
   tray_.setIcon(windowIcon());
   tray_.setToolTip(windowTitle());
   tray_.setContextMenu(form_->program_menu);
@@ -175,11 +176,17 @@ void MainWindow::open_advanced_settings() {
   window->open();
 }
 
+// Once only: a second one would save what the first one had changed.
 void MainWindow::open_review_settings() {
-  auto* window = new ReviewSettings(this, preferences_.store);
-  window->setAttribute(Qt::WA_DeleteOnClose);
-  connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  auto* window = findChild<QDialog*>(QStringLiteral("ReviewSettingsForm"));
+  if (!window) {
+    window = new ReviewSettings(this, preferences_.store);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  }
   window->show();
+  window->raise();
+  window->activateWindow();
 }
 
 void MainWindow::make_shortcut() {

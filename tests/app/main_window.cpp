@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QAction>
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
@@ -78,7 +79,6 @@ TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
   first.button(u"单选框1").click();
   first.get<QComboBox>(u"组合框1").setCurrentText(QStringLiteral("乘"));
   first.get<QLineEdit>(u"编辑框6").setText(QStringLiteral("-1.5"));
-  emit first.get<QLineEdit>(u"编辑框6").editingFinished();
   first.get<QSlider>(u"滑块条1").setValue(700);
   first.get<QSpinBox>(u"编辑框77").setValue(6);
   first.get<QLineEdit>(u"编辑框2").setText(path_to_qstring(folder / "other"));
@@ -115,6 +115,26 @@ TEST_F(MainWindowTest, AdvancedSettingsShowTheHistoryAndTellWhetherTheyWereSaved
     EXPECT_EQ(told && told->text() == QStringLiteral("保存设置成功！"), writable);
     EXPECT_EQ(contains(program.status(), "设置无法保存"), !writable);
   }
+}
+
+TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
+  write_file(folder / "data/Exclude.txt", "广告");
+  Started program(folder);
+  auto& entry = program.get<QAction>(u"review_settings");
+  entry.trigger();
+  entry.trigger();
+  ASSERT_EQ(program.window.findChildren<QDialog*>().size(), 1);
+  QDialog& settings = *program.dialog();
+  auto& words = *settings.findChild<QPlainTextEdit*>();
+  words.appendPlainText(QStringLiteral(" 好评返现 \n\n好评\n广告"));
+  settings.findChild<QSpinBox*>(QStringLiteral("编辑框16"))->setValue(4);
+  settings.findChild<QSpinBox*>(QStringLiteral("编辑框17"))->setValue(2);
+  settings.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
+  program.window.quit();
+  const Preferences kept(folder / "config", folder / "data");
+  EXPECT_EQ(kept.store.exclude_words, "广告\r\n好评返现\r\n好评");
+  EXPECT_EQ(kept.store.comments.评论开始页, 4);
+  EXPECT_EQ(kept.store.comments.评论结束页, 4);
 }
 
 TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
@@ -287,10 +307,13 @@ TEST_F(MainWindowTest, ABatchRunsFromTheButton) {
   program.button(u"选择框10").click();
   program.box().setPlainText(QStringLiteral(
       "-------->春季<--------\nhttps://img.example.com/a.jpg\nhttps://img.example.com/gone.jpg"));
+  program.box().setFocus();
   program.button(u"按钮2").click();
   EXPECT_EQ(program.button(u"按钮2").text(), QStringLiteral("停止"));
   EXPECT_FALSE(program.box().isEnabled());
+  EXPECT_EQ(program.window.focusWidget(), &program.button(u"按钮2"));
   wait_until([&] { return program.box().isEnabled(); });
+  EXPECT_EQ(program.window.focusWidget(), &program.box());
 
   EXPECT_EQ(program.box().toPlainText(),
             QStringLiteral("-------->春季<--------\nhttps://img.example.com/gone.jpg"));
