@@ -81,8 +81,11 @@ void save_kind(Item& item, const KindStep& step) {
   Work& work = item.work();
   const bool describe = step.kind == Kind::description && work.site.description;
   if (!step.videos && !step.pictures && !describe) return;
-  work.begin_step(step.status);
-  if (!(work.settings.options.*step.wanted) || !work.going()) return;
+  const bool wanted = work.run.host.settings().options.*step.wanted;
+  // The usual kinds are named even where they are left out.
+  const bool usual = step.kind == Kind::main || step.kind == Kind::sku || step.kind == Kind::description;
+  if (wanted || usual) work.begin_step(step.status);
+  if (!wanted || !work.going()) return;
   item.folder(step.kind);  // there even when nothing comes
   save_videos(item, step);
   if (describe) save_description(item);

@@ -162,7 +162,7 @@ class ReviewStep {
 
 void save_reviews(Item& item) {
   Work& work = item.work();
-  if (!work.site.reviews.page) return;
+  if (!work.site.reviews.page || !work.run.host.settings().options.review_pictures) return;
   work.begin_step("正在下载评论图……");
-  if (work.settings.options.review_pictures && work.going()) ReviewStep(item).run();
+  if (work.going()) ReviewStep(item).run();
 }

@@ -86,6 +86,21 @@ TEST(Texts, RecordsListPicturesAndItems) {
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n");
 }
 
+TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
+  Site site = test_site();
+  site.mobile_pictures = site.other_pictures = site.main_pictures;
+  site.reviews.page = [](Item&, int) { return std::optional<std::vector<Review>>{}; };
+  ItemWorld world;
+  Options& wishes = world.wishes.options;
+  wishes.mobile_description = wishes.other_pictures = wishes.review_pictures = wishes.sku_pictures = false;
+  world.run(site, link);
+  EXPECT_EQ(world.status_lines,
+            (std::vector<Text>{"（1/1）正在下载，请稍等……", "（1/1）正在下载主图，请稍等……",
+                               "（1/1）正在下载属性图，请稍等……", "（1/1）正在下载描述页，请稍等……"}));
+}
+
 std::optional<std::vector<Review>> review_page(Item&, int number) {
   if (number == 2) return std::nullopt;
   if (number > 3) return std::vector<Review>{};
