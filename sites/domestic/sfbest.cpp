@@ -7,23 +7,23 @@ const Site download_sfbest_item{
         [](Item& item) {
           const auto parts = split(before(item.link, "?"), "/");
           item.value("group") = parts.end()[-2];
-          item.id = before(parts.back(), ".");
-          const Text number = "100000" + item.id;
-          item.article_number = "NA" + number.substr(number.size() - 5);
+          const Text& number = item.value("number") = before(parts.back(), ".");
+          if (number.size() >= 3) item.id = number;
+          const Text padded = "100000" + number;
+          item.article_number = "NA" + padded.substr(padded.size() - 5);
           item.item_code = "无编码";
         },
     .page = {.request =
                  [](Item& item) {
                    return Request{.url = "http://" + item.host("item", "www.sfbest.com") + "/html/products/" +
-                                         item.value("group") + "/" + item.id + ".html"};
+                                         item.value("group") + "/" + item.value("number") + ".html"};
                  }},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "p_name\": '", "',");
           if (item.title.empty()) item.title = piece(item.page, "<title>", "</title>");
-          if (item.id.size() < 3) item.id.clear();
         },
-    .shortcut_name = [](Item& item) { return "优选ID：" + item.id; },
+    .shortcut_name = [](Item& item) { return "优选ID：" + item.value("number"); },
     .main_pictures =
         [](Item& item) {
           return pictures(piece(item.page, "pic-items", "</ul>"),

@@ -10,6 +10,7 @@ Text id_behind(View page, std::initializer_list<View> marks) {
 }
 
 void read_page(Item& item) {
+  if (!contains(item.page, "<title>")) return;
   item.title = piece(item.page, "<title>", "</title");
   const Text sku = contains(item.link, "skuId=") ? entries(item.link, "skuId=", "&").back()
                                                  : before(split(before(item.link, "?"), "-").back(), ".");
