@@ -21,12 +21,14 @@ UpdateSource Updates::source() const {
 
 void Updates::check() {
   if (!source().is_set())
-    return tell(window_, window_->windowTitle(), QStringLiteral("还没有设置更新地址和公钥，无法检查更新。"));
+    return tell(window_, QStringLiteral("Tarnell提醒您："),
+                QStringLiteral("还没有设置更新地址和公钥，无法检查更新。"));
   check_ = in_background(
       this, [this, source = source()](std::stop_token stop) { return newest_version(http_, source, stop); },
       [this](const Text& newest) {
         if (!newest.empty()) return offer(newest);
-        tell(window_, window_->windowTitle(), QStringLiteral("暂时无法取得最新版本，请稍后再试。"));
+        tell(window_, QStringLiteral("Tarnell提醒您："),
+             QStringLiteral("暂时无法取得最新版本，请稍后再试。"));
       });
 }
 
