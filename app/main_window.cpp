@@ -17,10 +17,16 @@
 namespace {
 constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
 
+// Programs that open archives run what is inside from a folder like "Rar$EX01", and delete it afterwards.
+bool runs_in_archive() {
+  return QDir::currentPath().contains(u'$');
+}
+
 // Where pictures go until the user says otherwise.
 Path first_save_folder() {
   const QString here = QDir::currentPath();
-  return path_from_qstring(QFileInfo(here).isWritable() ? here : QDir::homePath());
+  const bool lasts = !runs_in_archive() && QFileInfo(here).isWritable();
+  return path_from_qstring(lasts ? here : QDir::homePath());
 }
 
 void show_tip(QWidget* control, const QString& tip) {
@@ -89,6 +95,7 @@ void MainWindow::restore() {
   couple(nullptr);
   show_pause();
   restore_size();
+  if (runs_in_archive()) post([this] { message("请解压后再使用本软件，否则软件容易出错哦！"); });
 }
 
 void MainWindow::restore_size() {

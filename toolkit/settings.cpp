@@ -95,6 +95,7 @@ void keep_usable(SettingsStore& store) {
   CommentSettings& comments = store.comments;
   comments.评论开始页 = std::max(comments.评论开始页, 1);
   comments.评论结束页 = std::max(comments.评论结束页, comments.评论开始页);
+  if (comments.评论长度 < 0) comments.评论长度 = CommentSettings().评论长度;
 }
 
 SettingsStore load_settings(const SettingsFile& file, const Path& exclude_words_file) {

@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QDeadlineTimer>
 #include <QDialog>
+#include <QDir>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -149,6 +150,19 @@ TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   Started next(folder);
   EXPECT_TRUE(next.on(u"选择框6"));
   EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
+}
+
+TEST_F(MainWindowTest, WarnsWhenItRunsInsideAnArchive) {
+  const TemporaryFolder fresh;
+  const QString before = QDir::currentPath();
+  make_folders(fresh / "Rar$EX01");
+  ASSERT_TRUE(QDir::setCurrent(path_to_qstring(fresh / "Rar$EX01")));
+  {
+    Started program(fresh);
+    wait_until([&] { return program.dialog() != nullptr; });
+    EXPECT_EQ(program.get<QLineEdit>(u"编辑框2").text(), QDir::homePath());
+  }
+  QDir::setCurrent(before);
 }
 
 TEST_F(MainWindowTest, OptionsFollowEachOther) {

@@ -30,10 +30,12 @@ TEST(Settings, UnusableValuesFallBack) {
   }
   file.write("Kolvane", "主图标题", "..");
   file.write("Kolvane", "xx9", "1");
+  file.write("Kolvane", "评论长度", "-7");
   file.write("Kolvane", "位置编号", "真");
   const SettingsStore store = load_settings(file, kNoWords);
   EXPECT_EQ(store.naming.主图标题, "主图");
   EXPECT_FALSE(store.records.xx9);
+  EXPECT_EQ(store.comments.评论长度, 5);
   EXPECT_TRUE(store.naming.位置编号);
 }
 
