@@ -106,7 +106,8 @@ struct DescriptionRules {
   bool letter_codes = false;  // numbered names: A0 … A9, B0 …
 };
 
-bool is_picture(View address, const DescriptionRules&);  // or may be one
+bool is_picture(View address, const DescriptionRules&);   // or may be one
+bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
 
 struct OtherRules {
   bool plain = false;  // always in the folder 其他图片, by plain numbers

@@ -65,8 +65,7 @@ struct Span {
 std::vector<Span> http_addresses(View html);
 bool names_picture(View address);  // a page behind any other is passed over
 
-Text kind_title(const Settings&, Kind);                   // the name of its folder
-bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
+Text kind_title(const Settings&, Kind);                                  // the name of its folder
 Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension
 
 // Once more where that may help. With a path the answer goes into that file.

@@ -30,7 +30,8 @@ Text description(Item& item) {
   }
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
   for (const RemotePicture& picture : pictures(json_unescape(answer)))
-    if (is_picture(picture.url, download_mogujie_item.html)) html += picture_lines({picture}) + "<br><br>";
+    if (is_picture(picture.url, download_mogujie_item.html) && !is_unwanted(item.settings(), picture.url))
+      html += picture_lines({picture}) + "<br><br>";
   return html + "</p>";
 }
 
