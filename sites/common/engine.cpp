@@ -30,9 +30,7 @@ void fetch_page(Item& item) {
     const Answer answer = item.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;
     // An error page may hold the shop's name, too.
-    item.page = answer.ok() ? page_bytes_to_text(answer.body,
-                                                 fetch.charset == Charset::gbk ? "gbk" : View(answer.type))
-                            : Text{};
+    item.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     work.outcome.page_found = holds(fetch.marker);
     if (work.outcome.page_found) return;
     work.wait(fetch.pause + (i == 0 ? fetch.first_pause : std::chrono::milliseconds{}));

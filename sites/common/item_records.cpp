@@ -9,8 +9,9 @@ Text entries_of(const std::vector<SavedPicture>& saved, Kind kind, bool by_name 
   Text text;
   for (const SavedPicture& picture : saved) {
     if (picture.kind != kind || picture.file.empty()) continue;
-    text += (by_name ? to_text(picture.file.stem()) : std::to_string(picture.number)) + "\r\n\r\n【本地】" +
-            to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) + "\r\n\r\n\r\n";
+    text += (by_name && !picture.name.empty() ? picture.name : std::to_string(picture.number)) +
+            "\r\n\r\n【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
+            "\r\n\r\n\r\n";
   }
   return text;
 }

@@ -41,7 +41,6 @@ struct Review {
   std::vector<Text> pictures{}, videos{};
 };
 
-enum class Charset { detect, gbk };
 enum class Folder {
   by_template,  // as the user set it; without that its id, else its title, and "_Kolvane"
   template_or_title,
@@ -66,9 +65,8 @@ struct PageFetch {
   Text will_do{};                       // after the last try a page with this mark counts, too
   int tries = 5;
   std::chrono::milliseconds first_pause{500}, pause{0};  // after the first try; after each one
-  Charset charset = Charset::detect;
-  PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
-  bool browser_first = false;               // … or before any other request
+  PageRequest (*browser)(Item&) = nullptr;               // asked when the marker never came …
+  bool browser_first = false;                            // … or before any other request
 };
 
 struct MainRules {

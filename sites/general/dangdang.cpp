@@ -51,7 +51,7 @@ Text description(Item& item) {
 const Site download_dangdang_item{
     .key = "dangdang",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product.dangdang.com/"); },
-    .page = {.marker = "当当", .charset = Charset::gbk},
+    .page = {.marker = "当当"},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</"), "当当"), "-", "");
