@@ -21,6 +21,9 @@ class AdvancedSettings : public QDialog {
  signals:
   void history_asked();
 
+ protected:
+  bool eventFilter(QObject*, QEvent*) override;
+
  private:
   struct Limit {
     QAbstractButton* box;
@@ -34,6 +37,7 @@ class AdvancedSettings : public QDialog {
   std::vector<std::pair<QLineEdit*, Text*>> names();
   std::vector<QAbstractButton*> title_parts();
 
+  void keep_values_while_scrolling();
   void load();
   void save();
   void connect_folder_title();

@@ -3,12 +3,12 @@
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QDir>
-#include <QScreen>
 #include <QToolTip>
 #include <cmath>
 
 #include "app/close_prompt.h"
 #include "app/messages.h"
+#include "app/room.h"
 #include "app/skins.h"
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -103,14 +103,13 @@ void MainWindow::restore_size() {
     return static_cast<int>(number(preferences_.file.read("Kolvane窗口", key)));
   };
   const int width = stored("宽度"), height = stored("高度");
-  const QSize room = screen()->availableSize();
   if (width == -1 || height == -1) return setWindowState(Qt::WindowMaximized);
   QSize size(width, height);
   if (width == 0 || height == 0)
-    size = {1073, room.height() - 100};
+    size = {1073, screen()->availableSize().height() - 100};
   else if (width < 800 || height < 500)
     size = {1073, 758};
-  resize(size.boundedTo(room));
+  resize(size.boundedTo(room_for(*this)));
 }
 
 void MainWindow::store_size() {

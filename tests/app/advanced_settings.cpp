@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QWheelEvent>
 
 #include "platform/gui/text.h"
 
@@ -59,6 +61,16 @@ TEST(AdvancedSettings, PictureTitlesArePreviewed) {
   EXPECT_TRUE(opened.get<QRadioButton>(u"单选框8").isChecked());
   opened.click(u"单选框9");
   EXPECT_FALSE(opened.get<QCheckBox>(u"选择框25").isChecked());
+}
+
+TEST(AdvancedSettings, ScrollingChangesNothing) {
+  SettingsStore store;
+  Opened opened(store);
+  auto& pages = opened.get<QSpinBox>(u"编辑框17");
+  QWheelEvent turn({5, 5}, pages.mapToGlobal(QPointF(5, 5)), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                   Qt::NoScrollPhase, false);
+  QApplication::sendEvent(&pages, &turn);
+  EXPECT_EQ(pages.value(), 99);
 }
 
 TEST(AdvancedSettings, SavesOnlyWhatIsInForce) {
