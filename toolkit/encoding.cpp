@@ -63,7 +63,7 @@ void append_percent(Text& out, char c) {
   out += digits[byte(c) & 0xF];
 }
 
-// Without tags, line breaks and tabs, and with single blanks.
+// Without tags, tabs and the line breaks of Windows, and with single blanks.
 Text without_tags(View html) {
   const std::size_t last_end = html.rfind('>');
   Text result;
@@ -71,7 +71,9 @@ Text without_tags(View html) {
     const char c = html[at];
     if (c == '<' && last_end != npos && at < last_end) {
       at = html.find('>', at);
-    } else if (c != '>' && c != '\r' && c != '\n' && c != '\t' && !(c == ' ' && result.ends_with(' '))) {
+    } else if (html.substr(at).starts_with("\r\n")) {
+      ++at;
+    } else if (c != '>' && c != '\t' && !(c == ' ' && result.ends_with(' '))) {
       result += c;
     }
   }
@@ -130,7 +132,13 @@ Text decode_numeric_entities(View text) {
 }
 
 Text strip_html_to_text(View html) {
-  return trim(replace(without_tags(html), "&nbsp;", " ", Case::any));
+  Text result;
+  for (const Text& line : lines(replace(without_tags(html), "&nbsp;", " ", Case::any))) {
+    const Text words = trim(line);
+    if (!result.empty() && !words.empty()) result += '\n';
+    result += words;
+  }
+  return result;
 }
 
 Text url_encode(View text) {

@@ -47,6 +47,7 @@ TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
 TEST(Encoding, HtmlBecomesPlainText) {
   EXPECT_EQ(strip_html_to_text("<p class=a> two  \r\n\twords&nbsp;</p> "), "two words");
   EXPECT_EQ(strip_html_to_text("a<br>b 1 < 2"), "ab 1 < 2");
+  EXPECT_EQ(strip_html_to_text("\n good \n<b>\nfast\n</b>"), "good\nfast");
 }
 
 TEST(Encoding, AddressesAreCoded) {
