@@ -104,9 +104,9 @@ class ReviewStep {
     int index = 1;
     const auto add = [&](const Text& url, bool video) {
       const Text address = complete_address(work_.page_address, url);
-      const bool is_there = work_.earlier.find(Kind::review, address) != nullptr;
-      if (!address.empty() && !is_there && addresses_.insert(http_form(address)).second)
-        files.push_back({address, front + std::to_string(index), video});
+      const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
+                            (rules_.files_once && !addresses_.insert(http_form(address)).second);
+      if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});
       ++index;
     };
     for (const Text& url : review.pictures) add(url, false);

@@ -121,6 +121,7 @@ struct ReviewRules {
   Text video_ending = ".mp4";
   bool later_columns = false;     // 追评时间, 追评内容
   bool parts_repeat = false;      // a text that stands inside an earlier one is a repeat, too
+  bool files_once = false;        // an address that comes again in another review is passed over
   std::size_t least_picture = 0;  // bytes; smaller ones are no pictures of buyers
 };
 

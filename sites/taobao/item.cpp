@@ -116,6 +116,7 @@ Site family() {
                       .video_ending = "_评论视频.mp4",
                       .later_columns = true,
                       .parts_repeat = true,
+                      .files_once = true,
                       .least_picture = 2000},
           .records = Records::item_and_batch,
           .kept = copy_to_article,

@@ -123,7 +123,7 @@ TEST(Texts, ReviewsAreFilteredAndTold) {
   Site site = test_site();
   site.reviews.page = review_page;
   const Outcome outcome = world.run(site, link);
-  EXPECT_EQ(outcome.new_files, 2);
+  EXPECT_EQ(outcome.new_files, 4);   // the same pictures in two reviews
   EXPECT_FALSE(outcome.finished());  // page 2 did not answer
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论内容.txt"),
             "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n"
