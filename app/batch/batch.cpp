@@ -42,6 +42,15 @@ Text plainest_name(View name) {
   return title_to_file_name(plain);
 }
 
+// "（第3、7个）"
+Text places(const std::vector<int>& numbers) {
+  constexpr std::size_t most_shown = 10;
+  Text text;
+  for (std::size_t i = 0; i < std::min(numbers.size(), most_shown); ++i)
+    text += (i == 0 ? "（第" : "、") + std::to_string(numbers[i]);
+  return text + (numbers.size() > most_shown ? "……个）" : "个）");
+}
+
 struct Unknown {
   Text list;
   int left_out = 0, links = 0;
@@ -120,7 +129,8 @@ void Batch::start(View list) {
   Text pending = tidy_list(list);
   if (!may_start(settings, pending)) return;
 
-  known_ = failed_ = 0;
+  known_ = 0;
+  failed_.clear();
   if (settings.store.batch.xx27) {
     Unknown unknown = without_known(pending, history_.links());
     if (unknown.links == 0) return world_.window.status("这些链接以前都已下载过了！");
@@ -250,7 +260,7 @@ void Batch::item_ended(const Outcome& outcome) {
     if (settings.store.batch.xx27) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
   } else if (state_ == BatchState::running) {
-    ++failed_;
+    failed_.push_back(run_.position_number);
   }
   world_.window.progress(0);
   ++run_.items_done;
@@ -288,8 +298,10 @@ void Batch::end(View how) {
 Text Batch::remarks() const {
   Text text;
   if (known_ > 0) text += "跳过" + std::to_string(known_) + "个以前下载过的链接。";
-  if (failed_ > 0) text += std::to_string(failed_) + "个链接下载失败，仍在地址框中。";
-  return text;
+  if (failed_.empty()) return text;
+  const bool stand_alone = host_->settings().options.remove_finished_links;
+  return text + std::to_string(failed_.size()) + "个链接下载失败，仍在地址框中" +
+         (stand_alone ? "" : places(failed_)) + "。";
 }
 
 void Batch::set_state(BatchState state) {

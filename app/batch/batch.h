@@ -84,7 +84,8 @@ class Batch {
   std::unique_ptr<BatchTables> tables_;
   BatchState state_ = BatchState::idle;
   BatchRunState run_;  // never changes while an item runs
-  int known_ = 0, failed_ = 0;
+  int known_ = 0;
+  std::vector<int> failed_;  // position numbers
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts
   bool item_runs_ = false;

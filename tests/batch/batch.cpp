@@ -188,6 +188,11 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
             gbk_to_utf8("（2/2）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+
+  settings.options.remove_finished_links = false;
+  run("http://a.cn/1.jpg\nhttp://a.cn/throw.jpg\nhttp://a.cn/3.jpg\nhttp://b.cn/throw.jpg\n");
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（4/4）全部下载完毕！2个链接下载失败，仍在地址框中（第2、4个）。"));
 }
 
 TEST_F(BatchTest, FullDiskStopsTheBatch) {
