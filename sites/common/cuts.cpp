@@ -33,10 +33,10 @@ Text address_in(View text, const PictureCuts& cuts) {
   return cuts.prefix + rewritten(address, cuts.rewrites);
 }
 
-// `nearest`: the last one in the text.
-Text name_in(View text, const PictureCuts::Name& name, bool nearest) {
+Text name_in(View text, const PictureCuts::Name& name) {
+  const bool last = name.where == PictureCuts::Name::Where::nearest;
   const std::size_t at =
-      nearest ? find_last(text, name.begin, npos, Case::any) : find(text, name.begin, 0, Case::any);
+      last ? find_last(text, name.begin, npos, Case::any) : find(text, name.begin, 0, Case::any);
   if (at == npos) return {};
   const View found = text.substr(at);
   return opens_json_string(name.begin, name.end) ? json_string(found.substr(name.begin.size()))
@@ -69,8 +69,9 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   std::vector<RemotePicture> found;
   for (std::size_t i = 1; i + 1 < starts.size(); ++i) {
     RemotePicture picture{.url = address_in(piece_at(i), cuts)};
-    const std::size_t holder = i + (where == Where::after) - (where == Where::before);
-    if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(holder), cuts.name, where == Where::before);
+    const std::size_t holder =
+        i + (where == Where::after) - (where == Where::before || where == Where::nearest);
+    if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(holder), cuts.name);
     found.push_back(std::move(picture));
   }
   return found;

@@ -27,7 +27,8 @@ struct PictureCuts {
       same,   // behind its address
       after,  // behind the next one
       before,
-      beside  // before, when one stands in front of the first address, else same
+      nearest,  // before, the last one of several
+      beside    // before, when one stands in front of the first address, else same
     } where = Where::same;
   } name{};
 };

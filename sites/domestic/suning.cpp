@@ -41,10 +41,18 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   return colours;
 }
 
+Text details(View page) {
+  return text_between_markers(page, details_begin, details_end);
+}
+
+// The pictures then stand behind it.
+bool begins_with_film(View page) {
+  return contains(details(page), ".mp4") && contains(page, "</script> <p>");
+}
+
 std::vector<Video> description_videos(Item& item) {
-  const Text video =
-      find_text_from_end(text_between_markers(item.page, details_begin, details_end), ".mp4", "http");
-  return {{video.empty() ? "" : "http" + video + ".mp4", item.id + "_B"}};
+  if (!begins_with_film(item.page)) return {};
+  return {{"http" + find_text_from_end(details(item.page), ".mp4", "http") + ".mp4", item.id + "_B"}};
 }
 
 Text description_from_interface(Item& item) {
@@ -70,9 +78,7 @@ Text description(Item& item) {
     return blank ? picture_lines(pictures(page, {.each = "src2=\""})) : html;
   }
   if (!contains(page, details_begin)) return description_from_interface(item);
-  const Text details = text_between_markers(page, details_begin, details_end);
-  const bool film_first = contains(details, ".mp4") && contains(page, "</script> <p>");
-  return film_first ? text_between_markers(page, "</script> <p>", "</p> </div>") : details;
+  return begins_with_film(page) ? text_between_markers(page, "</script> <p>", "</p> </div>") : details(page);
 }
 
 std::optional<std::vector<Review>> review_page(Item& item, int number) {

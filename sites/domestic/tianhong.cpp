@@ -27,7 +27,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
                           {.each = "detailImage\":\"",
                            .prefix = "//" + item.host("pictures") + "/upload",
                            .rewrites = {{"_390x390", "", true}},
-                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::before}});
+                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::nearest}});
   std::erase_if(colours,
                 [](const RemotePicture& colour) { return colour.name.empty() || number(colour.name) >= 1; });
   return colours;
