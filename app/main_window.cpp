@@ -207,7 +207,10 @@ void MainWindow::connect_list() {
   connect(box, &LinkBox::textChanged, this, [this] { list_timer_.start(list_pause); });
   connect(box, &LinkBox::left, this, [box] { box->set_list(tidy_list(box->list())); });
   connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
-  connect(form_->按钮12, &QPushButton::clicked, this, [box] { box->set_list({}); });
+  connect(form_->按钮12, &QPushButton::clicked, this, [box] {
+    box->set_list({});
+    box->setFocus();  // where Ctrl+Z brings the links back
+  });
   connect(form_->选择框19, &QAbstractButton::toggled, this, &MainWindow::take_copied_links);
   connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &MainWindow::take_copied_links);
 }
