@@ -34,7 +34,8 @@ const Site download_gome_item{
     .sku = {.limit_width = true, .keep_repeats = true},
     .description =
         [](Item& item) {
-          const Text script = item.get(piece(item.page, "htmlHref:\"", "\""));
+          const Text address = piece(item.page, "htmlHref:\"", "\"");
+          const Text script = address.empty() ? Text{} : item.part(address);
           if (script.empty()) return script;
           return "<!--Kolvane Tarnell软件-->\r\n" +
                  rewritten(script,

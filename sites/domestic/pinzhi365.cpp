@@ -10,7 +10,7 @@ Text description(Item& item) {
   if (id.empty()) return {};
   const Text server = "//" + item.host("pictures") + "/upload";
   const Text folder = id.substr(id.size() - std::min<std::size_t>(2, id.size()));
-  const Text html = item.get(server + "/content/" + folder + "/" + id + ".htm");
+  const Text html = item.part(server + "/content/" + folder + "/" + id + ".htm");
   return remove_attribute(replace(html, "src=\"/upload", "src=\"" + server), "data-original");
 }
 

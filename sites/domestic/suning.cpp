@@ -63,7 +63,10 @@ Text description_from_interface(Item& item) {
     html = json_value(item.get({.url = address + shop + ".html"}, "this.height", 20, 100ms), "detailUrl");
     if (html.size() >= 30) return html;  // a shorter one tells that there is none
   }
-  if (html.empty()) item.status("下载失败，请重试！");
+  if (html.empty()) {
+    item.status("下载失败，请重试！");
+    item.part_is_gone();
+  }
   return html;
 }
 

@@ -32,7 +32,7 @@ Text description(Item& item) {
   const auto id = [&](View begin, View end) {
     return replace(text_between_markers(item.page, begin, end), "\"", "");
   };
-  const Text answer = item.get(
+  const Text answer = item.part(
       "//" + item.host("item") + "/squ/item/ajaxGetDesc.do?params.channelId=0&params.skuId=" +
       id("skuId: '", "'") + "&params.cat=" + id("categoryIds: [", "]") +
       "&params.popType=0&params.venderId=" + id("venderId: '", "'") + "&callback=detailProdDescCallback");
