@@ -6,7 +6,9 @@ ClosePrompt::ClosePrompt(QWidget* parent, View remembered, bool batch_runs)
     : QDialog(parent), form_(std::make_unique<Ui::ClosePromptForm>()) {
   form_->setupUi(this);
   const bool wait = remembered.empty() ? batch_runs : remembered == "a";
-  (wait ? form_->单选框1 : form_->单选框2)->setChecked(true);
+  QRadioButton* const answer = wait ? form_->单选框1 : form_->单选框2;
+  answer->setChecked(true);
+  answer->setFocus();
   form_->选择框1->setChecked(!remembered.empty());
   connect(form_->按钮1, &QPushButton::clicked, this, &QDialog::accept);
   connect(form_->按钮2, &QPushButton::clicked, this, &QDialog::reject);

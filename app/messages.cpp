@@ -32,6 +32,7 @@ void show_text(QWidget* parent, const QString& title, const QString& text) {
   Ui::TextWindowForm form;
   form.setupUi(window);
   form.超级编辑框1->setPlainText(text);
+  form.超级编辑框1->setAccessibleName(title);
   QObject::connect(form.按钮1, &QPushButton::clicked, window, &QDialog::accept);
   window->setAttribute(Qt::WA_DeleteOnClose);
   window->setWindowTitle(title);
