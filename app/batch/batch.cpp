@@ -86,8 +86,13 @@ class Batch::Host : public ItemHost, public std::enable_shared_from_this<Host> {
     return settings_;
   }
   void status(const Text& text) override {
-    post([this, text] { window_.status(text); });
+    post([this, text] { show(text); });
   }
+  void show(const Text& text) {
+    shown_ = text;
+    window_.status(text);
+  }
+  const Text& shown() const { return shown_; }  // an item that failed has said why by its end
   void counter(const Text& text) override {
     post([this, text] { window_.counter(text); });
   }
@@ -105,6 +110,7 @@ class Batch::Host : public ItemHost, public std::enable_shared_from_this<Host> {
  private:
   BatchWindow& window_;
   EventLoop& loop_;
+  Text shown_;
   std::mutex mutex_;
   Settings settings_;
 };
@@ -131,6 +137,7 @@ void Batch::start(View list) {
 
   known_ = 0;
   failed_.clear();
+  latest_problem_.clear();
   if (settings.store.batch.xx27) {
     Unknown unknown = without_known(pending, history_.links());
     if (unknown.links == 0) return world_.window.status("这些链接以前都已下载过了！");
@@ -230,7 +237,7 @@ void Batch::begin_link(View line) {
     return go_on_after_pause(1);
   }
   if (job.worker) return run_item(job.worker);
-  world_.window.status(number + "暂时还不能下载" + job.route.platform + "的链接！");
+  host_->show(number + "暂时还不能下载" + job.route.platform + "的链接！");
   item_ended({});
 }
 
@@ -256,6 +263,8 @@ void Batch::run_item(Worker worker) {
 void Batch::item_ended(const Outcome& outcome) {
   const Settings settings = host_->settings();
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
+  const bool whole = outcome.finished() && outcome.failed == 0;
+  if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
   if (outcome.finished()) {
     if (settings.store.batch.xx27) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
@@ -298,10 +307,12 @@ void Batch::end(View how) {
 Text Batch::remarks() const {
   Text text;
   if (known_ > 0) text += "跳过" + std::to_string(known_) + "个以前下载过的链接。";
-  if (failed_.empty()) return text;
   const bool stand_alone = host_->settings().options.remove_finished_links;
-  return text + std::to_string(failed_.size()) + "个链接下载失败，仍在地址框中" +
-         (stand_alone ? "" : places(failed_)) + "。";
+  if (!failed_.empty())
+    text += std::to_string(failed_.size()) + "个链接下载失败，仍在地址框中" +
+            (stand_alone ? "" : places(failed_)) + "。";
+  if (!latest_problem_.empty()) text += "最近的问题：" + latest_problem_;
+  return text;
 }
 
 void Batch::set_state(BatchState state) {

@@ -86,6 +86,7 @@ class Batch {
   BatchRunState run_;  // never changes while an item runs
   int known_ = 0;
   std::vector<int> failed_;  // position numbers
+  Text latest_problem_;
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts
   bool item_runs_ = false;

@@ -140,8 +140,9 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（7/7）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+  EXPECT_EQ(
+      gbk_to_utf8(window.statuses.back()),
+      gbk_to_utf8("（7/7）全部下载完毕！1个链接下载失败，仍在地址框中。最近的问题：（6/7）文件下载失败！"));
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
       History(folder / "data" / to_path("历史下图.txt")).links(),
@@ -186,13 +187,15 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/throw.jpg"});
   ASSERT_EQ(files().size(), 1u);
   EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（2/2）全部下载完毕！1个链接下载失败，仍在地址框中。"));
+  EXPECT_EQ(
+      gbk_to_utf8(window.statuses.back()),
+      gbk_to_utf8("（2/2）全部下载完毕！1个链接下载失败，仍在地址框中。最近的问题：（1/2）下载时出错了！"));
 
   settings.options.remove_finished_links = false;
   run("http://a.cn/1.jpg\nhttp://a.cn/throw.jpg\nhttp://a.cn/3.jpg\nhttp://b.cn/throw.jpg\n");
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（4/4）全部下载完毕！2个链接下载失败，仍在地址框中（第2、4个）。"));
+            gbk_to_utf8("（4/4）全部下载完毕！2个链接下载失败，仍在地址框中（第2、4个）。最近的问题：（4/"
+                        "4）下载时出错了！"));
 }
 
 TEST_F(BatchTest, FullDiskStopsTheBatch) {
