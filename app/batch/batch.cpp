@@ -140,7 +140,8 @@ void Batch::start(View list) {
   latest_problem_.clear();
   if (settings.store.batch.xx27) {
     Unknown unknown = without_known(pending, history_.links());
-    if (unknown.links == 0) return world_.window.status("这些链接以前都已下载过了！");
+    if (unknown.links == 0)
+      return world_.window.status("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
     known_ = unknown.left_out;
     pending = std::move(unknown.list);
   }

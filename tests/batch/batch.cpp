@@ -243,5 +243,6 @@ TEST_F(BatchTest, KnownLinksAreLeftOut) {
   const std::vector<Text> all{"-------->A<--------", "http://a.cn/12.jpg", "http://a.cn/1.jpg"};
   run(all[0] + "\n" + all[1] + "\n" + all[2]);
   EXPECT_EQ(window.box, all);
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("这些链接以前都已下载过了！"));
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。"));
 }
