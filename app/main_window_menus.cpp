@@ -23,6 +23,7 @@ void MainWindow::connect_tools() {
       {form_->按钮8, form_->advanced_settings}};
   for (const auto& [button, action] : tools) {
     button->setEnabled(action->isEnabled());
+    if (!action->isEnabled()) button->setToolTip(QStringLiteral("这个版本还没有这个功能"));
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
   }
   form_->超级按钮2->setMenu(form_->tools_menu);
