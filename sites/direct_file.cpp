@@ -22,7 +22,7 @@ bool is_there(const Path& file) {
 // Style sheets and scripts are texts; in place of any other file a text is an error page.
 Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
   const Text kind = to_text(file.extension());
-  const bool is_text = contains(kind, ".css", Case::any) || contains(kind, ".js", Case::any);
+  const bool is_text = contains_any(kind, {".css", ".js"}, Case::any);
   return is_text ? run.http.send({.url = link}, run.stop, &file) : fetch_file(run, link, &file);
 }
 

@@ -254,6 +254,10 @@ bool contains(View text, View what, Case letters) {
   return find(text, what, 0, letters) != npos;
 }
 
+bool contains_any(View text, std::initializer_list<View> what, Case letters) {
+  return std::any_of(what.begin(), what.end(), [&](View each) { return contains(text, each, letters); });
+}
+
 Text replace(View text, View from, View to, Case letters) {
   Text result;
   std::size_t done = 0;

@@ -87,9 +87,7 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
   const Text quoted = rewritten(Text(page), {{")", "\""}, {"'", "\""}, {"&", "\""}});
   std::vector<RemotePicture> found = pictures(quoted);
   std::erase_if(found, [](const RemotePicture& picture) {
-    const bool is_picture =
-        contains(picture.url, ".jpg") || contains(picture.url, ".gif") || contains(picture.url, ".png");
-    return !is_picture || picture.url.starts_with("//");
+    return !contains_any(picture.url, {".jpg", ".gif", ".png"}) || picture.url.starts_with("//");
   });
   return found;
 }

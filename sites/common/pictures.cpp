@@ -231,8 +231,7 @@ class PictureStep {
 }  // namespace
 
 bool names_picture(View address) {
-  const auto ends = {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"};
-  return std::any_of(ends.begin(), ends.end(), [&](View end) { return contains(address, end, Case::any); });
+  return contains_any(address, {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"}, Case::any);
 }
 
 std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<RemotePicture>& list) {

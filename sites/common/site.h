@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "sites/common/item.h"
-#include "sites/common/page_profiles.h"
 
 struct Rewrite {
   Text from, to{};

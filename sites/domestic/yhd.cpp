@@ -4,6 +4,13 @@
 
 namespace {
 
+PageRequest page_after_click(Item& item) {
+  return {item.link,
+          {.ready = [](View page) { return contains(page, "hideBox"); },
+           .hint = "请按页面提示点击进入要下图的商品页后，系统会自动继续下图！",
+           .visible = true}};
+}
+
 void read_link(Item& item) {
   const Text place = before(item.link, "?");
   item.id = before(place.substr(place.rfind('/') + 1), ".");
@@ -51,10 +58,7 @@ const Site download_yhd_item{
              .tries = 10,
              .first_pause = {},
              .pause = std::chrono::milliseconds{10},
-             .browser =
-                 [](Item& item) {
-                   return PageRequest{item.link, yhd_item_page};
-                 }},
+             .browser = page_after_click},
     .folder = Folder::own,
     .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },

@@ -6,6 +6,11 @@
 
 namespace {
 
+PageRequest built_page(Item& item) {
+  const auto has_gallery = [](View page) { return contains(piece(page, "J_SmallImgs", "</ul>"), "//"); };
+  return {item.link, {.ready = has_gallery, .reloads = 4}};
+}
+
 // Numbers count the pictures, not the places in the list: two sizes of a colour share one picture.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours = pictures(
@@ -40,11 +45,7 @@ Text description(Item& item) {
 const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
-    .page = {.tries = 0,
-             .browser =
-                 [](Item& item) {
-                   return PageRequest{item.link, mogujie_item_page};
-                 }},
+    .page = {.tries = 0, .browser = built_page},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "<title>", "</");

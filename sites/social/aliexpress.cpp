@@ -1,12 +1,16 @@
 // AliExpress: the page carries all in its scripts. Without a login the site hides it from plain requests.
 #include "sites/sites.h"
-#include "toolkit/encoding.h"
 
 namespace {
 
 PageRequest page_after_login(Item& item) {
-  const Text host = item.host("login", "login.aliexpress.com");
-  return {"https://" + host + "/?from=sm&return_url=" + url_encode(item.link), aliexpress_item_page(host)};
+  const Text login = "https://" + item.host("login", "login.aliexpress.com");
+  const auto is_item = [](View page) { return contains(page, "ogTitle"); };
+  return {login + "/?from=sm&return_url=" + url_encode(item.link),
+          {.ready = is_item,
+           .needs_user = std::not_fn(is_item),
+           .hint = "请登录验证",
+           .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
 }
 
 std::vector<Video> main_videos(Item& item) {

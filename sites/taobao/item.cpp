@@ -17,6 +17,34 @@
 
 namespace {
 
+bool is_check(View page) {
+  return contains_any(page, {"滑动", "拖动到最右边"});
+}
+
+// A page with a video is an item, whatever its head offers to those who aren't signed in.
+bool keeps_item_back(View page) {
+  return !contains(page, "video") && (contains(page, "登录</") || is_check(page));
+}
+
+const PageProfile page_for_members{
+    .ready = [](View page) { return !contains(page, "<body></body>") && !keeps_item_back(page); },
+    .needs_user = keeps_item_back,
+    .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
+    .reloads = 3,
+};
+
+// For 弹窗模式.
+const PageProfile tmall_page{
+    .ready = [](View page) { return contains(page, "J_UlThumb"); },
+    .needs_user =
+        [](View page) {
+          return contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"});
+        },
+    .hint = "请等待宝贝显示完整了再关闭本窗口！",
+    .visible = true,
+    .reloads = 5,
+};
+
 bool is_number(View text) {
   return !text.empty() && text.find_first_not_of(decimal_digits) == View::npos;
 }
@@ -46,10 +74,9 @@ bool is_no_item(const Item& item, View address) {
 // Who signs in or passes the check in the browser has done so for the links that follow, too.
 void let_user_in(Item& item) {
   Text& address = item.work().page_address;
-  const bool can_pass = host_of(address).starts_with("login.") || contains(item.page, "滑动") ||
-                        contains(item.page, "拖动到最右边");
+  const bool can_pass = host_of(address).starts_with("login.") || is_check(item.page);
   if (!can_pass || item.settings().store.batch.xx38) return;
-  BrowserPage shown = item.browser({item.link, taobao_item_page});
+  BrowserPage shown = item.browser({item.link, page_for_members});
   if (shown.end != BrowserPage::End::ready) return;
   item.page = std::move(shown.source);
   address = std::move(shown.address);
@@ -139,7 +166,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_pictures = nullptr;
   }
   if (contains(link, ".tmall.") && run.host.settings().store.batch.dd2) {
-    site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_item_page}; };
+    site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_page}; };
     site.page.browser_first = true;
   }
   return run_item(site, run);

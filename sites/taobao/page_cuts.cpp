@@ -72,9 +72,7 @@ Text full_size(View address) {
 }
 
 bool is_picture_address(View address) {
-  const auto endings = {".jpg", ".jpeg", ".png", ".gif"};
-  return std::any_of(endings.begin(), endings.end(),
-                     [&](View ending) { return contains(address, ending, Case::any); });
+  return contains_any(address, {".jpg", ".jpeg", ".png", ".gif"}, Case::any);
 }
 
 Text asked(Item& item, const Text& address) {

@@ -5,11 +5,19 @@
 #include "sites/common/work.h"
 #include "sites/taobao/page_cuts.h"
 #include "toolkit/clock.h"
-#include "toolkit/encoding.h"
 
 namespace {
 
 constexpr int most_pages = 99, reviews_on_page = 20;
+
+const PageProfile check_page{
+    .ready =
+        [](View page) {
+          return contains_any(page, {"\"total\":", "smToken"});
+        },
+    .hint = "请按提示登录后再操作",
+    .visible = true,
+};
 
 Text auction_number(const Item& item) {
   const Text number = page_value(item.page, "data-itemid");
@@ -68,7 +76,7 @@ std::optional<Text> ask(Item& item, const Text& address) {
     const Text check = check_address(item, text);
     Text& closed = item.value("check_closed");
     if (with_user && !check.empty() && closed.empty()) {
-      if (item.browser({check, taobao_check_page}).end != BrowserPage::End::ready) closed = "yes";
+      if (item.browser({check, check_page}).end != BrowserPage::End::ready) closed = "yes";
     } else if (i < tries) {
       const int longer = i + 1 < tries ? random_between(1000, 2000) : random_between(1500, 9999);
       item.wait(std::chrono::milliseconds(settings.options.pause + (with_user ? longer : 0)));
