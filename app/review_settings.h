@@ -17,10 +17,11 @@ class ReviewSettings : public QDialog {
   ~ReviewSettings() override;
 
  private:
-  std::vector<std::pair<QAbstractButton*, bool*>> boxes();
-  std::vector<std::pair<QSpinBox*, int*>> numbers();
+  std::vector<std::pair<QAbstractButton*, bool*>> boxes(SettingsStore&);
+  std::vector<std::pair<QSpinBox*, int*>> numbers(SettingsStore&);
   void save();
 
   SettingsStore& store_;
+  SettingsStore shown_;  // as it was when the window opened
   std::unique_ptr<Ui::ReviewSettingsForm> form_;
 };

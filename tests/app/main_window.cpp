@@ -126,6 +126,10 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   entry.trigger();
   ASSERT_EQ(program.window.findChildren<QDialog*>().size(), 1);
   QDialog& settings = *program.dialog();
+  program.button(u"按钮8").click();
+  auto& advanced = *program.window.findChild<AdvancedSettings*>();
+  advanced.findChild<QCheckBox*>(QStringLiteral("选择框38"))->click();
+  advanced.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
   auto& words = *settings.findChild<QPlainTextEdit*>();
   words.appendPlainText(QStringLiteral(" 好评返现 \n\n好评\n广告"));
   settings.findChild<QSpinBox*>(QStringLiteral("编辑框16"))->setValue(4);
@@ -136,6 +140,7 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   EXPECT_EQ(kept.store.exclude_words, "广告\r\n好评返现\r\n好评");
   EXPECT_EQ(kept.store.comments.评论开始页, 4);
   EXPECT_EQ(kept.store.comments.评论结束页, 4);
+  EXPECT_TRUE(kept.store.batch.xx38);  // set in the other window meanwhile
 }
 
 TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
