@@ -60,12 +60,12 @@ Text cleaned(const Text& description, const Work& work) {
   return rules.rework_maps && work.settings.store.pictures.xx18 ? rework_description_maps(html) : html;
 }
 
-std::vector<Reference> pictures_in(View html, const Work& work) {
-  const DescriptionRules& rules = work.site.html;
+std::vector<Reference> pictures_in(View html, Item& item) {
+  const DescriptionRules& rules = item.work().site.html;
   std::vector<Reference> found;
   for (const Span& span : rules.refs == Refs::src ? src_values(html) : http_addresses(html)) {
-    const Text url = complete_address(work.page_address, span.in(html));
-    if (!url.empty() && is_picture(url, rules) && !is_unwanted(work.settings, url))
+    const Text url = complete_address(item.page_address, span.in(html));
+    if (!url.empty() && is_picture(url, rules) && !is_unwanted(item.settings(), url))
       found.push_back({span, url});
   }
   return found;
@@ -189,7 +189,7 @@ void save_description(Item& item) {
   Work& work = item.work();
   const Text html = cleaned(work.site.description(item), work);
   if (html.empty()) return;
-  const std::vector<Reference> references = pictures_in(html, work);
+  const std::vector<Reference> references = pictures_in(html, item);
   const std::vector<SavedPicture> saved = save_pictures(item, references);
   if (work.site.html.picture_list) {
     list_pictures(work, references, saved);

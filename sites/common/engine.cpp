@@ -11,7 +11,7 @@ bool show_page(Item& item) {
   const BrowserPage shown = item.browser(work.site.page.browser(item));
   work.outcome.page_found = shown.end == BrowserPage::End::ready;
   item.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
-  if (work.outcome.page_found) work.page_address = shown.address;
+  if (work.outcome.page_found) item.page_address = shown.address;
   return work.outcome.page_found;
 }
 
@@ -19,7 +19,7 @@ void fetch_page(Item& item) {
   Work& work = item.work();
   const PageFetch& fetch = work.site.page;
   const Request request = fetch.request ? fetch.request(item) : Request{.url = item.link};
-  work.page_address = request.url;
+  item.page_address = request.url;
   const auto holds = [&](const Text& marker) {
     return !item.page.empty() && (marker.empty() || contains(item.page, marker));
   };
@@ -28,7 +28,7 @@ void fetch_page(Item& item) {
   for (int i = 0; i < fetch.tries && !request.url.empty() && Clock::now() < latest && !item.stop_asked();
        ++i) {
     const Answer answer = item.send(request);
-    if (!answer.url.empty()) work.page_address = answer.url;
+    if (!answer.url.empty()) item.page_address = answer.url;
     // An error page may hold the shop's name, too.
     item.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     work.outcome.page_found = holds(fetch.marker);

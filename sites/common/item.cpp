@@ -2,16 +2,6 @@
 #include "sites/common/work.h"
 #include "toolkit/links.h"
 
-namespace {
-
-Text service(const Work& work, View role, View known) {
-  const auto& services = work.settings.services;
-  const auto own = services.find(Text(work.site.key) + "." + Text(role));
-  return own != services.end() && !own->second.empty() ? own->second : Text(known);
-}
-
-}  // namespace
-
 Item::Item(Work& work) : link(work.run.batch.current_link), work_(work) {}
 
 Text& Item::value(View name) {
@@ -27,7 +17,7 @@ void Item::give_up() {
 }
 
 Answer Item::send(Request request) {
-  request.url = complete_address(work_.page_address, request.url);
+  request.url = complete_address(page_address, request.url);
   return work_.run.http.send(request, work_.run.stop);
 }
 
@@ -56,12 +46,14 @@ BrowserPage Item::browser(const PageRequest& request) {
 }
 
 Text Item::host(View role, View known) const {
-  const Text own = service(work_, role, known);
-  return own.empty() ? host_of(link) : own;
+  const Text named = setting(role, known);
+  return named.empty() ? host_of(link) : named;
 }
 
 Text Item::setting(View role, View known) const {
-  return service(work_, role, known);
+  const auto& services = work_.settings.services;
+  const auto own = services.find(Text(work_.site.key) + "." + Text(role));
+  return own != services.end() && !own->second.empty() ? own->second : Text(known);
 }
 
 const Settings& Item::settings() const {
@@ -88,6 +80,9 @@ const Text& Item::name_suffix() const {
 const std::vector<SavedPicture>& Item::saved() const {
   return work_.saved;
 }
+int Item::new_files() const {
+  return work_.outcome.new_files;
+}
 const Text& Item::local_description() const {
   return work_.local_description;
 }
@@ -99,9 +94,13 @@ bool Item::save(View url, const Path& file) {
   return save({{Text(url), file}}) == 1;
 }
 
+bool Item::write(const Path& file, View bytes) {
+  return work_.write(file, bytes);
+}
+
 std::size_t Item::save(std::vector<RemoteFile> files) {
   constexpr std::size_t at_once = 4;
-  for (RemoteFile& file : files) file.url = complete_address(work_.page_address, file.url);
+  for (RemoteFile& file : files) file.url = complete_address(page_address, file.url);
   std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
   std::size_t saved = 0;
   if (!work_.going()) return saved;

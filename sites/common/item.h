@@ -39,12 +39,14 @@ class Item {
  public:
   explicit Item(Work&);
 
-  Text link;  // with the scheme that it has
-  Text page;  // GBK text; the engine never changes it
+  Text link;          // with the scheme that it has
+  Text page;          // GBK text; the engine never changes it
+  Text page_address;  // where redirects led; relative addresses are completed against it
   // Cut by the shop as they stand in the page; the engine makes names of them. After read_page the title is
   // one that files may have, and record_title the one that was cut, unless the shop set another.
   Text title, record_title, id, article_number, item_code, shop_name, price;
   std::vector<Text> more_columns;  // behind the seven of the batch's table
+  Text mobile_end;                 // what the mobile description says below its last picture
   Text& value(View name);          // the shop's own values between hooks
   void part_is_gone();             // one that the page names: reported, but the link may go
   void give_up();                  // the link leads to no item: nothing more is done, and it stays in the box
@@ -76,16 +78,18 @@ class Item {
   Path place(const Path& folder, View name);
   bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported
   std::size_t save(std::vector<RemoteFile>);  // the same, up to four at a time; how many are there
+  bool write(const Path& file, View bytes);   // made by the shop itself; a failure is reported
   // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
   // of each, in the order of the list; addresses that were passed over are missing.
   std::vector<SavedPicture> save_pictures(Kind, const std::vector<RemotePicture>&);
   // Rows for a table that all items of the batch share; "\r\n" parts them.
   void add_rows(View table, View head, View rows);
   const std::vector<SavedPicture>& saved() const;
+  int new_files() const;
   const Text& local_description() const;  // as saved, for data packages
   const Text& remote_description() const;
 
-  Work& work() { return work_; }  // the engine's own
+  Work& work() { return work_; }  // the engine's own; hooks don't need it
 
  private:
   Work& work_;

@@ -20,7 +20,7 @@ Text mobile_description(Item& item) {
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
                  path_in_text(picture.file) + "</img>";
   }
-  entries += item.value("mobile_end");  // the text below the last picture
+  entries += item.mobile_end;
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 
@@ -39,8 +39,7 @@ const SavedPicture* saved_alike(const Work& work, const Text& address) {
   return nullptr;
 }
 
-Answer package_picture(const Work& work, const Text& url) {
-  const Text address = complete_address(work.page_address, url);
+Answer package_picture(const Work& work, const Text& address) {
   if (const SavedPicture* saved = saved_alike(work, address))
     if (std::optional<Bytes> bytes = read_file(saved->file))
       return {.status = 200, .body = std::move(*bytes)};
@@ -101,7 +100,10 @@ std::vector<bool> save_package_pictures(Item& item, const Path& package,
       missing.push_back(picture);
 
   work_ahead(
-      missing.size(), at_once, [&](std::size_t i) { return package_picture(work, missing[i].url); },
+      missing.size(), at_once,
+      [&](std::size_t i) {
+        return package_picture(work, complete_address(item.page_address, missing[i].url));
+      },
       [&](std::size_t i, const Answer& answer) {
         if (!answer.ok()) work.missed(answer);
         if (answer.ok()) work.write(place(missing[i]), answer.body);

@@ -109,7 +109,7 @@ class PictureStep {
       Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
-      url = complete_address(work_.page_address, url);
+      url = complete_address(item_.page_address, url);
       const auto is_in_name = [name = file_name(url)](View mark) { return contains(name, mark); };
       const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;
       const bool repeat = orders_.no_repeats &&
@@ -167,7 +167,7 @@ class PictureStep {
                        .url = picture.url,
                        .record_url = picture.record_url.empty()
                                          ? picture.url
-                                         : complete_address(work_.page_address, picture.record_url),
+                                         : complete_address(item_.page_address, picture.record_url),
                        .name = picture.name,
                        .width = fetched.width,
                        .height = fetched.height};

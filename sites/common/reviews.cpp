@@ -103,7 +103,7 @@ class ReviewStep {
                        "_" + number + "_";
     int index = 1;
     const auto add = [&](const Text& url, bool video) {
-      const Text address = complete_address(work_.page_address, url);
+      const Text address = complete_address(item_.page_address, url);
       const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
                             (rules_.files_once && !addresses_.insert(http_form(address)).second);
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});

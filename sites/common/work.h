@@ -1,5 +1,5 @@
 #pragma once
-// What the engine itself keeps of a running item, and its steps. Hooks don't need it.
+// What the engine itself keeps of a running item, and its steps.
 #include <set>
 
 #include "sites/common/earlier_files.h"
@@ -15,7 +15,6 @@ struct Work {
   bool given_up = false, folder_refused = false;
   std::map<Text, Text, std::less<>> values{};
 
-  Text page_address{};  // where redirects led
   Path folder{};
   bool beside_others = false;  // its files lie among those of other items
   Text folder_name{}, name_suffix{};

@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "sites/common/work.h"
 #include "sites/taobao/csv_properties.h"
 #include "sites/taobao/page_cuts.h"
 #include "toolkit/links.h"
@@ -91,5 +90,5 @@ void copy_to_article(Item& item, const SavedPicture& picture) {
   const Text article = to_text(item.folder().filename()) + "_" + title_to_file_name(picture.name);
   const Path folder = item.folder(Kind::sku) / to_path(safe_name(article, item.id));
   if (const std::optional<Bytes> bytes = read_file(picture.file))
-    item.work().write(item.place(folder, to_text(picture.file.filename())), *bytes);
+    item.write(item.place(folder, to_text(picture.file.filename())), *bytes);
 }

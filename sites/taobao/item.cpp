@@ -1,7 +1,6 @@
 // Taobao, Tmall, 1688 and the older pages of AliExpress; every link that no other shop knows comes here, too.
 #include <algorithm>
 
-#include "sites/common/work.h"
 #include "sites/sites.h"
 #include "sites/taobao/batch_tables.h"
 #include "sites/taobao/colour_pictures.h"
@@ -63,8 +62,8 @@ Text item_id(View link) {
 }
 
 // Logins and checks have a title, too. They come in place of the page or by a redirect.
-bool is_no_item(const Item& item, View address) {
-  if (host_of(address).starts_with("login.")) return true;
+bool is_no_item(const Item& item) {
+  if (host_of(item.page_address).starts_with("login.")) return true;
   const auto is_of = [&](View shop) { return contains(item.link, shop); };
   const bool wants_item = !item.id.empty() && (is_of(".taobao.") || is_of(".tmall.") || is_of(".1688."));
   return wants_item && !contains(item.page, "data-itemid") && main_gallery(item.page).pictures.empty() &&
@@ -73,18 +72,17 @@ bool is_no_item(const Item& item, View address) {
 
 // Who signs in or passes the check in the browser has done so for the links that follow, too.
 void let_user_in(Item& item) {
-  Text& address = item.work().page_address;
-  const bool can_pass = host_of(address).starts_with("login.") || is_check(item.page);
+  const bool can_pass = host_of(item.page_address).starts_with("login.") || is_check(item.page);
   if (!can_pass || item.settings().store.batch.xx38) return;
   BrowserPage shown = item.browser({item.link, page_for_members});
   if (shown.end != BrowserPage::End::ready) return;
   item.page = std::move(shown.source);
-  address = std::move(shown.address);
+  item.page_address = std::move(shown.address);
 }
 
 void read_page(Item& item) {
-  if (is_no_item(item, item.work().page_address)) let_user_in(item);
-  if (is_no_item(item, item.work().page_address)) return item.give_up();
+  if (is_no_item(item)) let_user_in(item);
+  if (is_no_item(item)) return item.give_up();
   const View page = item.page;
   item.record_title = item_title(page);
   item.title = rewritten(item.record_title, {{" / ", "-"}, {"/", "-"}});

@@ -47,7 +47,7 @@ std::vector<RemotePicture> interface_pictures(Item& item) {
     found.push_back({piece(part, ">", "</"), text});
     text = piece(part, "</img>", "");
   }
-  item.value("mobile_end") = text;
+  item.mobile_end = text;
   return found;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sites/common/work.h"
 #include "sites/taobao/page_cuts.h"
 #include "toolkit/clock.h"
 
@@ -69,7 +68,7 @@ std::optional<Text> ask(Item& item, const Text& address) {
     const Text text = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     if (contains(text, "\"total\":")) return text;
     if (answer.status == 404) {
-      item.work().missed(answer);
+      item.part_is_gone();
       return Text{};
     }
 
@@ -130,7 +129,7 @@ std::optional<int> review_pages(Item& item) {
 
 std::optional<std::vector<Review>> review_page(Item& item, int page) {
   item.counter("正在获取评论图\r\n第 " + std::to_string(page) + " 页\r\n已下载 " +
-               std::to_string(item.work().outcome.new_files) + " 个新文件");
+               std::to_string(item.new_files()) + " 个新文件");
   const std::optional<Text> answer =
       ask(item, list_address(item, page, item.settings().store.comments.所有评论));
   return answer ? std::optional(reviews_in(*answer)) : std::nullopt;
