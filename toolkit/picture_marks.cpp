@@ -35,6 +35,22 @@ QColor mark_colour(int colour) {
   return {colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF};
 }
 
+// For when the settings name no picture.
+QImage default_watermark() {
+  QImage image(100, 50, QImage::Format_RGB32);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(QColor(200, 60, 40), 3));
+  painter.drawRoundedRect(QRectF(3, 3, 94, 44), 8, 8);
+  QFont font(QStringLiteral("Noto Sans CJK SC"));
+  font.setPixelSize(20);
+  font.setBold(true);
+  painter.setFont(font);
+  painter.drawText(image.rect(), Qt::AlignCenter, QStringLiteral("Kolvane"));
+  return image;
+}
+
 QImage logo(const Path& file) {
   std::error_code error;
   if (!std::filesystem::is_regular_file(file, error)) return default_watermark();
@@ -119,19 +135,4 @@ Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
   return [=, drawn = clear ? without_white(image) : image](QImage& to, const QTransform& to_final) {
     (darkens ? darken : draw_logo)(to, to_final.mapRect(target), drawn);
   };
-}
-
-QImage default_watermark() {
-  QImage image(100, 50, QImage::Format_RGB32);
-  image.fill(Qt::white);
-  QPainter painter(&image);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QPen(QColor(200, 60, 40), 3));
-  painter.drawRoundedRect(QRectF(3, 3, 94, 44), 8, 8);
-  QFont font(QStringLiteral("Noto Sans CJK SC"));
-  font.setPixelSize(20);
-  font.setBold(true);
-  painter.setFont(font);
-  painter.drawText(image.rect(), Qt::AlignCenter, QStringLiteral("Kolvane"));
-  return image;
 }

@@ -11,4 +11,3 @@ using Mark = std::function<void(QImage&, const QTransform&)>;
 
 Mark text_mark(const WatermarkSettings&, View middle, QSize picture);
 Mark picture_mark(const WatermarkSettings&, QSize picture);
-QImage default_watermark();  // 100 × 50 pixels, for when the settings name no picture

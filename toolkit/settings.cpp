@@ -1,16 +1,16 @@
 #include "toolkit/settings.h"
 
 #include <algorithm>
-#include <type_traits>
 
 #include "toolkit/encoding.h"
 #include "toolkit/links.h"
 #include "toolkit/names.h"
 
 namespace {
-constexpr View kSection = "Kolvane";
-constexpr View kServices = "网址设置";
-constexpr View kFileAddress = "file://";
+
+constexpr View section = "Kolvane";
+constexpr View services_section = "网址设置";
+constexpr View file_scheme = "file://";
 
 // 位置编号 has always been stored as 真 or 假, all others as 是 or 否.
 View yes(View key) {
@@ -21,29 +21,63 @@ View no(View key) {
 }
 
 void read_value(const SettingsFile& file, View key, Text& value) {
-  value = file.read(kSection, key, value);
+  value = file.read(section, key, value);
 }
 void read_value(const SettingsFile& file, View key, bool& value) {
-  value = file.read(kSection, key, value ? yes(key) : no(key)) == yes(key);
+  value = file.read(section, key, value ? yes(key) : no(key)) == yes(key);
 }
 void read_value(const SettingsFile& file, View key, int& value) {
-  value = static_cast<int>(std::clamp(number(file.read(kSection, key, std::to_string(value))), -1e9, 1e9));
+  value = static_cast<int>(std::clamp(number(file.read(section, key, std::to_string(value))), -1e9, 1e9));
 }
 void read_value(const SettingsFile& file, View key, double& value) {
-  value = number(file.read(kSection, key, number_text(value)));
+  value = number(file.read(section, key, number_text(value)));
 }
 
 void write_value(SettingsFile& file, View key, const Text& value) {
-  file.write(kSection, key, value);
+  file.write(section, key, value);
 }
 void write_value(SettingsFile& file, View key, bool value) {
-  file.write(kSection, key, value ? yes(key) : no(key));
+  file.write(section, key, value ? yes(key) : no(key));
 }
 void write_value(SettingsFile& file, View key, int value) {
-  file.write(kSection, key, std::to_string(value));
+  file.write(section, key, std::to_string(value));
 }
 void write_value(SettingsFile& file, View key, double value) {
-  file.write(kSection, key, number_text(value));
+  file.write(section, key, number_text(value));
+}
+
+// Calls visit(key, field) for every key of the section "Kolvane" that the store holds, so that reading and
+// writing can't drift apart.
+template <class Store, class Visit>
+void each_setting(Store& s, Visit&& visit) {
+  auto& n = s.naming;
+  visit("文件夹标题", n.文件夹标题), visit("文件夹标题前", n.文件夹标题前);
+  visit("文件夹标题后", n.文件夹标题后), visit("位置编号", n.位置编号);
+  visit("xx19", n.xx19), visit("xx25", n.xx25), visit("xx28", n.xx28), visit("xx41", n.xx41);
+  visit("主图标题", n.主图标题), visit("属性图标题", n.属性图标题), visit("细节图标题", n.细节图标题);
+  visit("其他图标题", n.其他图标题), visit("评论图标题", n.评论图标题), visit("手机图标题", n.手机图标题);
+  visit("tt1a", n.tt1a), visit("tt1b", n.tt1b), visit("tt1c", n.tt1c), visit("tt1d", n.tt1d);
+  visit("tt1e", n.tt1e), visit("tt2", n.tt2), visit("tt3", n.tt3), visit("tt4", n.tt4);
+  visit("tt5", n.tt5), visit("tt6", n.tt6);
+  auto& p = s.pictures;
+  visit("xx16", p.xx16), visit("xx18", p.xx18), visit("xx32", p.xx32), visit("xx33", p.xx33);
+  visit("xx26", p.xx26), visit("xx29", p.xx29), visit("xx30", p.xx30), visit("xx31", p.xx31);
+  visit("nl26", p.nl26), visit("nl29", p.nl29), visit("nl30", p.nl30), visit("nl31", p.nl31);
+  visit("xx34", p.xx34), visit("xx35", p.xx35), visit("nl34", p.nl34), visit("nl35", p.nl35);
+  auto& r = s.records;
+  visit("xx8", r.xx8), visit("xx9", r.xx9), visit("xx10", r.xx10), visit("xx11", r.xx11);
+  visit("xx21", r.xx21), visit("xx14", r.xx14), visit("xx17", r.xx17), visit("xx23", r.xx23);
+  visit("xx24", r.xx24);
+  auto& b = s.batch;
+  visit("xx12", b.xx12), visit("xx13", b.xx13), visit("xx15", b.xx15), visit("xx22", b.xx22);
+  visit("xx27", b.xx27), visit("xx36", b.xx36), visit("xx37", b.xx37), visit("xx38", b.xx38);
+  visit("xx39", b.xx39), visit("dd1", b.dd1), visit("dd2", b.dd2), visit("dd10", b.dd10);
+  visit("dd3", b.dd3), visit("dd4", b.dd4), visit("dd5", b.dd5), visit("关闭方式", b.关闭方式);
+  auto& c = s.comments;
+  visit("评论开始页", c.评论开始页), visit("评论结束页", c.评论结束页), visit("所有评论", c.所有评论);
+  visit("评论长度", c.评论长度), visit("过滤评论长度", c.过滤评论长度), visit("过滤重复评论", c.过滤重复评论);
+  visit("对应编号", c.对应编号), visit("是否显示评论时间", c.是否显示评论时间);
+  visit("是否显示SKU", c.是否显示SKU), visit("是否显示买家", c.是否显示买家);
 }
 
 template <class O, class Visit>
@@ -63,12 +97,12 @@ void each_option(O& o, Visit&& visit) {
 // The file is GBK: a folder that has other letters is kept as a file address.
 Text stored_path(const Path& path) {
   const Text text = to_text(path);
-  return gbk_to_utf8(text) == path.native() && !text.starts_with(kFileAddress) ? text : file_address(path);
+  return gbk_to_utf8(text) == path.native() && !text.starts_with(file_scheme) ? text : file_address(path);
 }
 
 Path path_from(View stored) {
   const Bytes path = gbk_to_utf8(stored);
-  return stored.starts_with(kFileAddress) ? url_decode(View(path).substr(kFileAddress.size())) : path;
+  return stored.starts_with(file_scheme) ? url_decode(View(path).substr(file_scheme.size())) : path;
 }
 
 // A sub-folder's name is never empty and never leaves the item's folder.
@@ -87,6 +121,7 @@ void keep_limits_positive(PictureFilterSettings& pictures) {
         &PictureFilterSettings::nl31, &PictureFilterSettings::nl34, &PictureFilterSettings::nl35})
     if (pictures.*limit < 1) pictures.*limit = standard.*limit;
 }
+
 }  // namespace
 
 void keep_usable(SettingsStore& store) {
@@ -116,15 +151,15 @@ Options load_options(const SettingsFile& file) {
   Options options;
   each_option(options, [&](View key, auto& value) { read_value(file, key, value); });
   options.pause = std::clamp(options.pause, 1, 10000);
-  options.save_folder = path_from(file.read(kSection, "保存位置"));
+  options.save_folder = path_from(file.read(section, "保存位置"));
   return options;
 }
 
 void store_options(const Options& options, SettingsFile& file) {
   each_option(options, [&](View key, const auto& value) { write_value(file, key, value); });
-  file.write(kSection, "保存位置", stored_path(options.save_folder));
+  file.write(section, "保存位置", stored_path(options.save_folder));
 }
 
 std::map<Text, Text> load_services(const SettingsFile& file) {
-  return file.section(kServices);
+  return file.section(services_section);
 }

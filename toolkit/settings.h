@@ -1,7 +1,6 @@
 #pragma once
 // Everything that the user can set, as plain values. The keys in the settings file are the fields' names.
 #include <map>
-#include <vector>
 
 #include "platform/settings_file.h"
 #include "toolkit/watermark_settings.h"
@@ -100,41 +99,6 @@ struct Settings {
   // Section "网址设置": hosts, keys and signatures of the shops' services that differ from the known ones.
   std::map<Text, Text> services;
 };
-
-// Calls visit(key, field) for every key of the section "Kolvane" that the store holds, so that reading and
-// writing can't drift apart.
-template <class Store, class Visit>
-void each_setting(Store& s, Visit&& visit) {
-  auto& n = s.naming;
-  visit("文件夹标题", n.文件夹标题), visit("文件夹标题前", n.文件夹标题前),
-      visit("文件夹标题后", n.文件夹标题后);
-  visit("位置编号", n.位置编号), visit("xx19", n.xx19), visit("xx25", n.xx25), visit("xx28", n.xx28);
-  visit("xx41", n.xx41), visit("主图标题", n.主图标题), visit("属性图标题", n.属性图标题);
-  visit("细节图标题", n.细节图标题), visit("其他图标题", n.其他图标题), visit("评论图标题", n.评论图标题);
-  visit("手机图标题", n.手机图标题), visit("tt1a", n.tt1a), visit("tt1b", n.tt1b), visit("tt1c", n.tt1c);
-  visit("tt1d", n.tt1d), visit("tt1e", n.tt1e), visit("tt2", n.tt2), visit("tt3", n.tt3), visit("tt4", n.tt4),
-      visit("tt5", n.tt5);
-  visit("tt6", n.tt6);
-  auto& p = s.pictures;
-  visit("xx16", p.xx16), visit("xx18", p.xx18), visit("xx32", p.xx32), visit("xx33", p.xx33);
-  visit("xx26", p.xx26), visit("xx29", p.xx29), visit("xx30", p.xx30), visit("xx31", p.xx31);
-  visit("nl26", p.nl26), visit("nl29", p.nl29), visit("nl30", p.nl30), visit("nl31", p.nl31);
-  visit("xx34", p.xx34), visit("xx35", p.xx35), visit("nl34", p.nl34), visit("nl35", p.nl35);
-  auto& r = s.records;
-  visit("xx8", r.xx8), visit("xx9", r.xx9), visit("xx10", r.xx10), visit("xx11", r.xx11),
-      visit("xx21", r.xx21);
-  visit("xx14", r.xx14), visit("xx17", r.xx17), visit("xx23", r.xx23), visit("xx24", r.xx24);
-  auto& b = s.batch;
-  visit("xx12", b.xx12), visit("xx13", b.xx13), visit("xx15", b.xx15), visit("xx22", b.xx22);
-  visit("xx27", b.xx27), visit("xx36", b.xx36), visit("xx37", b.xx37), visit("xx38", b.xx38);
-  visit("xx39", b.xx39), visit("dd1", b.dd1), visit("dd2", b.dd2), visit("dd10", b.dd10), visit("dd3", b.dd3);
-  visit("dd4", b.dd4), visit("dd5", b.dd5), visit("关闭方式", b.关闭方式);
-  auto& c = s.comments;
-  visit("评论开始页", c.评论开始页), visit("评论结束页", c.评论结束页), visit("所有评论", c.所有评论);
-  visit("评论长度", c.评论长度), visit("过滤评论长度", c.过滤评论长度), visit("过滤重复评论", c.过滤重复评论);
-  visit("对应编号", c.对应编号), visit("是否显示评论时间", c.是否显示评论时间);
-  visit("是否显示SKU", c.是否显示SKU), visit("是否显示买家", c.是否显示买家);
-}
 
 // Names, limits and page numbers that nothing could be done with take their defaults.
 void keep_usable(SettingsStore&);

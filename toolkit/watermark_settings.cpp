@@ -48,7 +48,6 @@ bool WatermarkSwitches::on_for(PictureKind kind) const {
     default:
       return false;
   }
-  return false;
 }
 
 WatermarkSettings read_watermark_settings(const SettingsFile& file) {

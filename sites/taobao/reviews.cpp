@@ -109,14 +109,14 @@ Review review_in(View json) {
   return review;
 }
 
-}  // namespace
-
 std::vector<Review> reviews_in(View answer) {
   std::vector<Review> reviews;
   for (const Text& json : entries(replace(answer, "&hellip;", ""), "\"date\":\"", ""))
     reviews.push_back(review_in(json));
   return reviews;
 }
+
+}  // namespace
 
 std::optional<int> review_pages(Item& item) {
   if (auction_number(item).empty()) return 0;

@@ -4,4 +4,3 @@
 
 std::optional<int> review_pages(Item&);
 std::optional<std::vector<Review>> review_page(Item&, int number);
-std::vector<Review> reviews_in(View answer);
