@@ -1,7 +1,5 @@
 #include "toolkit/html.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr std::size_t npos = View::npos;

@@ -46,6 +46,11 @@ Text host_of(View address) {
   return Text(address.substr(0, address.find_first_of("/?#")));
 }
 
+View last_part(View address) {
+  address = address.substr(0, address.find_first_of("?#"));
+  return address.substr(address.rfind('/') + 1);
+}
+
 Text id_in_link(View link, View mark, View other_mark) {
   const std::size_t at = find(link, mark);
   if (at == npos) return other_mark.empty() ? Text{} : id_in_link(link, other_mark);

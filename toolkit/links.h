@@ -8,6 +8,7 @@ Text http_form(View link);
 // An address found in a page, as a browser completes it; "" when nothing can be fetched there.
 Text complete_address(View page_address, View address);
 Text host_of(View address);
+View last_part(View address);  // behind the last slash, without the query
 // What stands behind the mark, or else behind the other one, up to "/", "?", "#", "&" or ".".
 Text id_in_link(View link, View mark, View other_mark = {});
 // Where the address begins whose "//" stands there: before its scheme, when it has one.

@@ -386,3 +386,9 @@ Text number_text(double value) {
   if (text.ends_with('.')) text.remove_suffix(1);
   return text == "-0" ? "0" : Text(text);
 }
+
+Text padded(long number, int digits) {
+  Text text = std::to_string(number);
+  if (std::ssize(text) < digits) text.insert(0, static_cast<std::size_t>(digits) - text.size(), '0');
+  return text;
+}

@@ -34,3 +34,4 @@ std::vector<Text> entries(View block, View marker, View end = "\"");
 Text remove_duplicate_lines(View text);  // whole lines
 double number(View text);                // leading number, else 0
 Text number_text(double value);          // 12.5, 10; at most 4 decimals
+Text padded(long number, int digits);    // 007; more digits stay

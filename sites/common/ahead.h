@@ -2,6 +2,8 @@
 #include <deque>
 #include <future>
 
+inline constexpr std::size_t files_at_once = 4;
+
 // Runs work(0) … work(count - 1) on other threads, `at_once` at a time, and hands the results to take(i,
 // result) on this one, in order, until it says false.
 template <class Work, class Take>

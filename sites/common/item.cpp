@@ -99,7 +99,6 @@ bool Item::write(const Path& file, View bytes) {
 }
 
 std::size_t Item::save(std::vector<RemoteFile> files) {
-  constexpr std::size_t at_once = 4;
   for (RemoteFile& file : files) file.url = complete_address(page_address, file.url);
   std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
   std::size_t saved = 0;
@@ -109,7 +108,7 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
     const bool there = earlier && earlier->file == files[i].place;
     return there ? Answer{.status = 200} : fetch_file(work_.run, files[i].url, &files[i].place);
   };
-  work_ahead(files.size(), at_once, fetch, [&](std::size_t i, const Answer& answer) {
+  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
     if (answer.ok()) {
       ++saved;
       work_.earlier.add({}, files[i].url, {.file = files[i].place});

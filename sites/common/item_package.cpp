@@ -86,7 +86,6 @@ PackageRow package_row(Item& item) {
 
 std::vector<bool> save_package_pictures(Item& item, const Path& package,
                                         const std::vector<PackagePicture>& pictures) {
-  constexpr std::size_t at_once = 4;
   Work& work = item.work();
   const Path folder = package.parent_path() / package.stem();
   const auto place = [&](const PackagePicture& picture) { return folder / (picture.name + ".tbi"); };
@@ -100,7 +99,7 @@ std::vector<bool> save_package_pictures(Item& item, const Path& package,
       missing.push_back(picture);
 
   work_ahead(
-      missing.size(), at_once,
+      missing.size(), files_at_once,
       [&](std::size_t i) {
         return package_picture(work, complete_address(item.page_address, missing[i].url));
       },

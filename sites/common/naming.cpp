@@ -6,11 +6,6 @@
 
 namespace {
 
-Text padded(int number, int width) {
-  const Text digits = "000000000000" + std::to_string(number);
-  return digits.substr(digits.size() - std::min<std::size_t>(static_cast<std::size_t>(width), digits.size()));
-}
-
 // One pass, so that a word like 货号 inside a title stays.
 Text filled_in(View pattern, const NameValues& values, const Text& id) {
   const std::array<std::pair<View, Text>, 5> words{

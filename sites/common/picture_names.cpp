@@ -1,17 +1,8 @@
 // Names of pictures: plain numbers and colours, or by the settings tt1a to tt6.
 #include "sites/common/work.h"
+#include "toolkit/links.h"
 
 namespace {
-
-Text padded(int number, std::size_t digits) {
-  const Text text = std::to_string(number);
-  return Text(digits - std::min(digits, text.size()), '0') + text;
-}
-
-View last_part(View address) {
-  address = address.substr(0, address.find_first_of("?#"));
-  return address.substr(address.rfind('/') + 1);
-}
 
 // A … Z, AA, AB …
 Text letters(int rank) {

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr std::size_t at_once = 4;
-
 // What the shop's rules and the user's settings ask for. 0: no limit.
 struct Orders {
   int widest = 0, narrowest = 0, lowest = 0;
@@ -72,11 +70,6 @@ struct Wanted {
   std::optional<Fetched> earlier{};
 };
 
-View file_name(View address) {
-  address = address.substr(0, address.find('?'));
-  return address.substr(address.rfind('/') + 1);
-}
-
 class PictureStep {
  public:
   PictureStep(Item& item, Kind kind)
@@ -88,7 +81,7 @@ class PictureStep {
     std::vector<Wanted> wanted = choose(list);
     std::vector<SavedPicture> results;
     work_ahead(
-        wanted.size(), orders_.only_first ? 1 : at_once,
+        wanted.size(), orders_.only_first ? 1 : files_at_once,
         [&](std::size_t i) {
           std::optional<Fetched>& earlier = wanted[i].earlier;
           return earlier ? std::move(*earlier) : fetch(wanted[i].picture.url);
@@ -110,7 +103,7 @@ class PictureStep {
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
       url = complete_address(item_.page_address, url);
-      const auto is_in_name = [name = file_name(url)](View mark) { return contains(name, mark); };
+      const auto is_in_name = [name = last_part(url)](View mark) { return contains(name, mark); };
       const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;
       const bool repeat = orders_.no_repeats &&
                           !seen.insert(http_form(url) + (orders_.names_count ? "\n" + own_name : "")).second;

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::size_t at_once = 4;
-
 Text in_brackets(const Text& text) {
   return "（" + text + "）";
 }
@@ -25,16 +23,15 @@ class ReviewStep {
       : item_(item), work_(item.work()), rules_(work_.site.reviews), wishes_(work_.settings.store.comments) {}
 
   void run() {
-    int empty = 0, unanswered = 0;
+    int unanswered = 0;
     const auto [first, last] = range();
     if (first <= last) folder_ = item_.folder(Kind::review);
     for (int page = first; page <= last && work_.going(); ++page) {
       const std::optional<std::vector<Review>> reviews = rules_.page(item_, page);
       if (!reviews) work_.outcome.try_again = true;
       unanswered = reviews ? 0 : unanswered + 1;
-      empty = reviews && reviews->empty() ? empty + 1 : 0;
-      if (unanswered == 2 || empty == rules_.empty_pages_to_end) break;
-      if (reviews && !reviews->empty()) save_page(page, *reviews);
+      if (unanswered == 2 || (reviews && reviews->empty())) break;
+      if (reviews) save_page(page, *reviews);
       work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings.options.pause));
     }
     if (rows_.empty()) return;
@@ -125,7 +122,7 @@ class ReviewStep {
     const auto fetch = [&](std::size_t i) {
       return files[i].video ? Answer{} : fetch_file(work_.run, files[i].address);
     };
-    work_ahead(files.size(), at_once, fetch, [&](std::size_t i, const Answer& answer) {
+    work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
       if (!work_.going()) return false;
       keep(files[i], answer);
       work_.advance(1);

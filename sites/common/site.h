@@ -116,7 +116,6 @@ struct OtherRules {
 struct ReviewRules {
   std::optional<int> (*pages)(Item&) = nullptr;  // how many there are; null: until one is empty
   std::optional<std::vector<Review>> (*page)(Item&, int number) = nullptr;  // nullopt: no answer
-  int empty_pages_to_end = 1;
   std::chrono::milliseconds pause{0};
   Text video_ending = ".mp4";
   bool later_columns = false;     // 追评时间, 追评内容

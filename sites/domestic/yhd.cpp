@@ -1,6 +1,7 @@
 // Yihaodian: where it wants a visitor to click first, the browser gets the page. The description comes from
 // an interface, the pictures behind it from a style sheet in the same answer.
 #include "sites/sites.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -9,11 +10,6 @@ PageRequest page_after_click(Item& item) {
           {.ready = [](View page) { return contains(page, "hideBox"); },
            .hint = "请按页面提示点击进入要下图的商品页后，系统会自动继续下图！",
            .visible = true}};
-}
-
-void read_link(Item& item) {
-  const Text place = before(item.link, "?");
-  item.id = before(place.substr(place.rfind('/') + 1), ".");
 }
 
 // Some pictures come without the name of their server.
@@ -53,7 +49,7 @@ Text description(Item& item) {
 
 const Site download_yhd_item{
     .key = "yhd",
-    .prepare = read_link,
+    .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
     .page = {.marker = "hideBox",
              .tries = 10,
              .first_pause = {},

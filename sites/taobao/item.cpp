@@ -1,6 +1,4 @@
 // Taobao, Tmall, 1688 and the older pages of AliExpress; every link that no other shop knows comes here, too.
-#include <algorithm>
-
 #include "sites/sites.h"
 #include "sites/taobao/batch_tables.h"
 #include "sites/taobao/colour_pictures.h"

@@ -80,11 +80,6 @@ Path path_told(View column) {
   return column.starts_with("file:") ? path_from_text(utf8_to_gbk(column)) : Path(column);
 }
 
-Text four_digits(std::size_t number) {
-  const Text digits = std::to_string(number);
-  return Text(4 - std::min<std::size_t>(digits.size(), 4), '0') + digits;
-}
-
 Bytes changed(View text, const std::vector<Change>& changes, const std::vector<Wanted>& pictures) {
   Bytes result;
   std::size_t done = 0;
@@ -98,7 +93,6 @@ Bytes changed(View text, const std::vector<Change>& changes, const std::vector<W
 
 // Up to four at a time. What is there already is not fetched again.
 void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
-  constexpr std::size_t at_once = 4;
   struct Made {
     Answer answer;
     std::vector<Bytes> copies{};
@@ -124,7 +118,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
             marked(made.answer.body, work.settings.watermark, copy.marks, {row.title, copy.number}));
     return made;
   };
-  work_ahead(missing.size(), at_once, make, [&](std::size_t i, const Made& made) {
+  work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
     const std::vector<Wanted::Copy>& copies = missing[i]->copies;
     for (std::size_t k = 0; k < made.copies.size(); ++k)
       if (!fs::exists(copies[k].place)) work.write(copies[k].place, made.copies[k]);
@@ -152,7 +146,7 @@ void localize_description(Row& row) {
     if (address.empty() || !is_picture(address, rules)) continue;
     const auto [picture, is_new] = known.emplace(http_form(address), pictures.size());
     if (is_new) {
-      const Path name = four_digits(pictures.size() + 1) + picture_extension_from_url(address);
+      const Path name = padded(std::ssize(pictures) + 1, 4) + picture_extension_from_url(address);
       pictures.push_back({.address = address,
                           .copies = {{row.place(Kind::description, name), Kind::description,
                                       row.work.run.batch.items_done}}});
@@ -206,7 +200,7 @@ void localize_mobile_description(Row& row) {
     const Text address = complete_address("http://", told);
     // Of the files on this computer a package may name pictures only.
     if (!names_picture(address.empty() ? to_text(to_path(name).extension()) : address)) continue;
-    const Path file = to_path(safe_name(four_digits(pictures.size() + 1) + "_" + name, ""));
+    const Path file = to_path(safe_name(padded(std::ssize(pictures) + 1, 4) + "_" + name, ""));
     changes.push_back({source, path_in_column(row.place(Kind::mobile, file)), pictures.size()});
     pictures.push_back(
         {.address = address,

@@ -37,11 +37,6 @@ Text gallery_block(View page, const Form& form) {
   return {};
 }
 
-View without_scheme(View address) {
-  const std::size_t slashes = address.find("//");
-  return address.substr(slashes == View::npos ? 0 : slashes);
-}
-
 std::vector<RemotePicture> gallery_pictures(View page, const Form& form) {
   std::vector<RemotePicture> found;
   for (const RemotePicture& small : pictures(gallery_block(page, form), {.each = Text(form.each)})) {

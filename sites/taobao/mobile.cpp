@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sites/taobao/page_cuts.h"
 #include "toolkit/clock.h"
 
 namespace {

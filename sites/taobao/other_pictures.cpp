@@ -1,6 +1,5 @@
 #include "sites/taobao/other_pictures.h"
 
-#include <algorithm>
 #include <set>
 
 #include "sites/taobao/page_cuts.h"
@@ -13,8 +12,12 @@ std::vector<RemotePicture> addresses_of(View text) {
   return pictures(rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}}));
 }
 
-Text without_scheme(View address) {
-  return Text(address.substr(std::min(address.find("//"), address.size())));
+// In full size.
+std::vector<RemotePicture> pictures_of(View text) {
+  std::vector<RemotePicture> found = addresses_of(text);
+  std::erase_if(found, [](const RemotePicture& picture) { return !is_picture_address(picture.url); });
+  for (RemotePicture& picture : found) picture.url = full_size(picture.url);
+  return found;
 }
 
 // Each once, and none that would only be dropped as a duplicate.
@@ -22,20 +25,13 @@ void drop_known(std::vector<RemotePicture>& pictures, const Item& item) {
   std::set<Text> known;
   if (item.settings().options.filter_duplicates)
     for (const SavedPicture& picture : item.saved())
-      if (!picture.file.empty()) known.insert(without_scheme(picture.url));
+      if (!picture.file.empty()) known.emplace(without_scheme(picture.url));
   std::erase_if(pictures, [&](const RemotePicture& picture) {
-    return !known.insert(without_scheme(picture.url)).second;
+    return !known.emplace(without_scheme(picture.url)).second;
   });
 }
 
 }  // namespace
-
-std::vector<RemotePicture> pictures_of(View text) {
-  std::vector<RemotePicture> found = addresses_of(text);
-  std::erase_if(found, [](const RemotePicture& picture) { return !is_picture_address(picture.url); });
-  for (RemotePicture& picture : found) picture.url = full_size(picture.url);
-  return found;
-}
 
 std::vector<Text> shop_areas(View page, View link) {
   const std::vector<Text> pieces = split(page, "data-title=\"自定义内容区\"");

@@ -4,8 +4,6 @@
 
 std::vector<RemotePicture> other_pictures(Item&);
 
-// Pictures of a page, style sheet or answer, in full size.
-std::vector<RemotePicture> pictures_of(View text);
 // Addresses that answer what the shop put around its items.
 std::vector<Text> shop_areas(View page, View link);
 std::vector<Text> shop_decorations(View page,

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "sites/common/csv_package.h"
-#include "sites/taobao/csv_properties.h"
 #include "sites/taobao/main_pictures.h"
 #include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
