@@ -25,10 +25,9 @@ std::vector<Span> src_values(View html) {
 }
 
 // As the saved pages show it.
-Text shown(View text, const Text& scheme) {
-  const Text added = scheme.empty() ? "http:" : scheme;
-  const Text whole = (text.starts_with("//") ? added : Text{}) + replace(text, "\"//", "\"" + added + "//");
-  return scheme.empty() ? whole : replace(replace(whole, "https://", "http://"), "http://", scheme + "//");
+Text shown(View text, const DescriptionRules& rules) {
+  const Text whole = (text.starts_with("//") ? "http:" : "") + replace(text, "\"//", "\"http://");
+  return rules.own_schemes ? whole : replace(whole, "https://", "http://");
 }
 
 // The real address stands in another attribute, for the page's script to take.
@@ -74,7 +73,7 @@ std::vector<Reference> pictures_in(View html, Item& item) {
 void list_pictures(Work& work, const std::vector<Reference>& references,
                    const std::vector<SavedPicture>& saved) {
   for (std::size_t i = 0; i < references.size(); ++i) {
-    const Text remote = picture_lines({{shown(references[i].url, work.site.html.scheme)}});
+    const Text remote = picture_lines({{shown(references[i].url, work.site.html)}});
     work.remote_description += remote;
     work.local_description += saved[i].file.empty() ? remote : picture_lines({{file_address(saved[i].file)}});
   }
@@ -82,10 +81,9 @@ void list_pictures(Work& work, const std::vector<Reference>& references,
 
 void show_pictures(Work& work, View html, const std::vector<Reference>& references,
                    const std::vector<SavedPicture>& saved) {
-  const Text& scheme = work.site.html.scheme;
   std::size_t done = 0;
   const auto add = [&](std::size_t end, const Path& file) {
-    const Text text = shown(html.substr(done, end - done), scheme);
+    const Text text = shown(html.substr(done, end - done), work.site.html);
     work.remote_description += text;
     work.local_description += file.empty() ? text : file_address(file);
     done = end;

@@ -89,7 +89,7 @@ void save_kind(Item& item, const KindStep& step) {
   if (describe) save_description(item);
   if (!step.pictures) return;
   std::vector<RemotePicture> list = step.pictures(item);
-  if (step.kind == Kind::other && work.site.other.filtered)
+  if (step.kind == Kind::other && !work.site.other.plain)
     std::erase_if(list,
                   [&](const RemotePicture& picture) { return is_unwanted(work.settings, picture.url); });
   item.save_pictures(step.kind, list);

@@ -22,6 +22,7 @@ constexpr KindFolder kind_folders[] = {
 
 Text folder_name(Item& item, const Work& work) {
   const auto& [options, store, marks, services] = work.settings;
+  if (work.site.folder_name) return work.site.folder_name(item);
   switch (work.site.folder) {
     case Folder::template_or_title: {
       const Text name = options.show_title ? name_by_template(store.naming, work.names) : Text{};
@@ -31,8 +32,6 @@ Text folder_name(Item& item, const Work& work) {
       return item.title;
     case Folder::title_kolvane:
       return item.title.empty() ? Text{} : item.title + "_Kolvane";
-    case Folder::own:
-      return work.site.folder_name(item);
     case Folder::by_template:
       break;
   }
@@ -61,8 +60,8 @@ void open_folder(Item& item) {
   work.serial = store.naming.tt3;
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
-  const bool named_by_user =
-      work.site.folder == Folder::by_template || work.site.folder == Folder::template_or_title;
+  const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
+                                                        work.site.folder == Folder::template_or_title);
   if (named_by_user && options.show_title && store.naming.xx25)
     work.name_suffix = (work.site.names == Names::numbered ? "" : "_") + work.folder_name;
   if (work.site.id_as_title && item.title.empty()) item.title = work.names.title = work.names.id;

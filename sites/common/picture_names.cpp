@@ -22,7 +22,7 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
     case Kind::main:
       // Beside other items the numbers would all be the same.
       if (work.beside_others)
-        return rewritten(Text(last_part(picture.url)), {{".jpg", "", true}, {"_800x800"}});
+        return rewritten(Text(last_part(picture.url)), {{".jpg", "", Case::any}, {"_800x800"}});
       return std::to_string(number) + work.name_suffix;
     case Kind::sku:
       return colour_name(work, picture, number);

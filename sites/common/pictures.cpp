@@ -41,19 +41,17 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
       return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
               .no_repeats = true,
               .names_count = site.sku.keep_repeats,
-              .always_jpg = site.sku.always_jpg,
-              .placeholders = site.sku.skip};
+              .always_jpg = site.sku.always_jpg};
     case Kind::description:
       return {.widest = filters.xx26 ? filters.nl26 : 0,
               .narrowest = filters.xx34 && size_filter ? filters.nl34 : 0,
               .lowest = filters.xx35 && size_filter ? filters.nl35 : 0,
               .scale_first = true,
-              .no_duplicates = no_duplicates,
-              .always_jpg = site.html.always_jpg};
+              .no_duplicates = no_duplicates};
     case Kind::mobile:
       return {.widest = filters.xx31 ? filters.nl31 : 0, .measure = true, .counted = false, .progress = 0};
     default:
-      return {.no_duplicates = no_duplicates && site.other.filtered};
+      return {.no_duplicates = no_duplicates && !site.other.plain};
   }
 }
 

@@ -7,7 +7,7 @@
 
 struct Rewrite {
   Text from, to{};
-  bool any_case = false;
+  Case letters = Case::exact;
 };
 Text rewritten(Text text, const std::vector<Rewrite>&);
 
@@ -23,8 +23,7 @@ struct PictureCuts {
   struct Name {
     Text begin{}, end = "\"";
     enum class Where {
-      same,   // behind its address
-      after,  // behind the next one
+      same,  // behind its address
       before,
       nearest,  // before, the last one of several
       beside    // before, when one stands in front of the first address, else same
@@ -44,9 +43,8 @@ struct Review {
 enum class Folder {
   by_template,  // as the user set it; without that its id, else its title, and "_Kolvane"
   template_or_title,
-  title,          // the title alone
-  title_kolvane,  // the title and "_Kolvane"
-  own             // what folder_name says
+  title,         // the title alone
+  title_kolvane  // the title and "_Kolvane"
 };
 enum class Refs { http, src };  // every http address, or every src value of the description
 enum class Accept {             // which of them are pictures, by their address
@@ -78,39 +76,37 @@ struct SkuRules {
   bool limit_width = false, always_jpg = false;
   bool keep_repeats = false;   // only address and name together make a repeat
   bool number_prefix = false;  // "3_红色", unless the user wants no numbers
-  std::vector<Text> skip{};
 };
 
 std::vector<Rewrite> attribute_rewrites();   // quotes and the real addresses of pictures that load late
 std::vector<Rewrite> standard_rewrites();    // these, and lines in place of paragraphs
 std::vector<Rewrite> background_rewrites();  // where pictures stand in styles, too: as backgrounds
 
-// Both saved pages come from the shop's HTML after the rewrites. They never change the scheme of an address:
-// pictures are fetched with the one that they have.
+// Both saved pages come from the shop's HTML after the rewrites. These leave schemes alone: pictures are
+// fetched with the one that they have.
 struct DescriptionRules {
   std::vector<Text> placeholders{};  // ends of addresses, on any host: such a src gives way to the real one
   std::vector<Rewrite> rewrites = standard_rewrites();
   std::vector<Rewrite> local_rewrites{};  // of the page with local pictures only
   bool keep_backslashes = false;          // else they go before all of these
-  Text scheme = "http:";  // of all addresses in the saved pages; "" = their own, "http:" where it is missing
+  bool own_schemes = false;               // saved pages keep https where the shop has it; else all is http
   Refs refs = Refs::http;
   Accept accept = Accept::picture_or_img;
   Text accept_also{};              // an address that holds this is one, too
   bool picture_list = false;       // pages made of one picture line each, not of the shop's HTML
   bool size_filter_alone = false;  // also without the duplicate filter
   bool rework_maps = false;        // obeys 不下载详情页中带链接的图片
-  bool always_jpg = false;
-  bool each_once = false;     // an address that comes again shows the file that it has
-  bool letter_codes = false;  // numbered names: A0 … A9, B0 …
+  bool each_once = false;          // an address that comes again shows the file that it has
+  bool letter_codes = false;       // numbered names: A0 … A9, B0 …
 };
 
 bool is_picture(View address, const DescriptionRules&);   // or may be one
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
 
 struct OtherRules {
-  bool plain = false;  // always in the folder 其他图片, by plain numbers
-  bool filtered =
-      false;  // by the user's filters: no gif, no png, nothing that equals any picture of the item
+  // Always in the folder 其他图片, by plain numbers, without the user's filters. These leave out gif and png
+  // pictures, and what equals any picture of the item.
+  bool plain = false;
 };
 
 struct ReviewRules {
@@ -131,7 +127,7 @@ struct Site {
   PageFetch page{};
   void (*read_page)(Item&) = nullptr;  // title, id, article number, item code, shop, price
   Folder folder = Folder::by_template;
-  Text (*folder_name)(Item&) = nullptr;    // for Folder::own
+  Text (*folder_name)(Item&) = nullptr;    // wins over `folder`
   Text (*shortcut_name)(Item&) = nullptr;  // null: the title
   bool id_as_title = false;                // an empty title becomes the id once the folder has its name
   bool flat_without_kinds = false;         // no item folder unless each kind has one; main pictures then keep

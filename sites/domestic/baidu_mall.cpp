@@ -46,7 +46,7 @@ const Site download_baidu_mall_item{
           return without_copies(rewritten(html, {{"'", "\""}, {"_src=", "src="}, {"http://", "https://"}}));
         },
     .html = {.rewrites = {{" src  ", " "}, {"  ", " "}},
-             .scheme = {},
+             .own_schemes = true,
              .refs = Refs::src,
              .accept = Accept::picture,
              .accept_also = "gss"},

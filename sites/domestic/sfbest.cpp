@@ -35,7 +35,7 @@ const Site download_sfbest_item{
              .rewrites = {{" data=\"", " src=\""}},
              .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
              .keep_backslashes = true,
-             .scheme = {},
+             .own_schemes = true,
              .accept = Accept::any},
     .records = Records::item,
 };

@@ -106,7 +106,7 @@ std::optional<std::vector<Review>> review_page(Item& item, int number) {
                   .sku = json_value(text, "charaterDesc1"),
                   .buyer = json_value(text, "nickName")};
     for (const auto& [url, name, record_url] :
-         pictures(text, {.each = "\"url\":\"", .rewrites = {{"_100x100", "", true}}}))
+         pictures(text, {.each = "\"url\":\"", .rewrites = {{"_100x100", "", Case::any}}}))
       review.pictures.push_back(url + ".jpg");
     reviews.push_back(std::move(review));
   }
@@ -120,7 +120,6 @@ const Site download_suning_item{
     .prepare = read_link,
     .page = {.marker = "imgzoom-thumb-main\""},
     .read_page = [](Item& item) { item.title = json_value(item.page, "itemDisplayName"); },
-    .folder = Folder::own,
     .folder_name =
         [](Item& item) { return item.title.empty() ? "苏宁易购_" + item.id + "_Kolvane" : item.title; },
     .shortcut_name = [](Item& item) { return "苏宁易购ID：" + item.id; },
@@ -135,9 +134,9 @@ const Site download_suning_item{
     .description_videos = description_videos,
     .description =
         [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },
-    .html = {.rewrites = {{"src2=", "src=", true},
+    .html = {.rewrites = {{"src2=", "src=", Case::any},
                           {"\",\"hasphonedetail\":\"0"},
-                          {R"( <div style="text-align: center;">&nbsp;</div>)", "", true},
+                          {R"( <div style="text-align: center;">&nbsp;</div>)", "", Case::any},
                           {"&nbsp;</div>", "</div>"}},
              .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
              .refs = Refs::src,

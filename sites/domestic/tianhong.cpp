@@ -26,7 +26,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours = pictures(item.value("answer"),
                           {.each = "detailImage\":\"",
                            .prefix = "//" + item.host("pictures") + "/upload",
-                           .rewrites = {{"_390x390", "", true}},
+                           .rewrites = {{"_390x390", "", Case::any}},
                            .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::nearest}});
   std::erase_if(colours,
                 [](const RemotePicture& colour) { return colour.name.empty() || number(colour.name) >= 1; });
@@ -51,8 +51,9 @@ const Site download_tianhong_item{
     .folder = Folder::title,
     .main_pictures =
         [](Item& item) {
-          return pictures(piece(item.page, "<div style=\"position:absolute", "<div class=\"fr"),
-                          {.each = "src=\"", .rewrites = {{"_400x400", "", true}, {"_80x80", "", true}}});
+          return pictures(
+              piece(item.page, "<div style=\"position:absolute", "<div class=\"fr"),
+              {.each = "src=\"", .rewrites = {{"_400x400", "", Case::any}, {"_80x80", "", Case::any}}});
         },
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},

@@ -55,7 +55,6 @@ const Site download_yhd_item{
              .first_pause = {},
              .pause = std::chrono::milliseconds{10},
              .browser = page_after_click},
-    .folder = Folder::own,
     .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },
     .main_pictures =
@@ -70,8 +69,8 @@ const Site download_yhd_item{
     .html = {.rewrites = {{"\r"},
                           {"\n"},
                           {"data-trackersend=\"1\">", "data-trackerSend=1>"},
-                          {"data-original=", "src=", true},
-                          {"original=", "src=", true}},
+                          {"data-original=", "src=", Case::any},
+                          {"original=", "src=", Case::any}},
              .refs = Refs::src,
              .accept = Accept::any,
              .size_filter_alone = true,

@@ -55,7 +55,7 @@ const Site download_mogujie_item{
     .main_pictures =
         [](Item& item) {
           return pictures(replace(piece(item.page, "J_SmallImgs", "</ul>"), "\\", ""),
-                          {.rewrites = {{"_100x100.jpg", "", true}}});
+                          {.rewrites = {{"_100x100.jpg", "", Case::any}}});
         },
     .main = {.skip = {"Orvi.lo"}},
     .sku_pictures = sku_pictures,

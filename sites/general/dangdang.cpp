@@ -41,9 +41,9 @@ Text description(Item& item) {
   const Text html = contains(answer, "\"html\":") ? json_value(answer, "html") : answer;
   return rewritten(remove_parts(html, "<a href=", "</a>"),
                    {{"'", "\""},
-                    {"<textarea style=\"display:none\" id = \"attachImage-textarea\">", "", true},
-                    {"</textarea>", "", true},
-                    {"display:none;", "", true}});
+                    {"<textarea style=\"display:none\" id = \"attachImage-textarea\">", "", Case::any},
+                    {"</textarea>", "", Case::any},
+                    {"display:none;", "", Case::any}});
 }
 
 }  // namespace

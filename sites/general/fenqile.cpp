@@ -27,7 +27,7 @@ const Site download_fenqile_item{
     .html = {.placeholders = {"/res/img/global/1px.png"},
              .rewrites = attribute_rewrites(),
              .keep_backslashes = true,
-             .scheme = {},
+             .own_schemes = true,
              .refs = Refs::src,
              .accept = Accept::picture},
 };

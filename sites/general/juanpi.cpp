@@ -41,7 +41,7 @@ const Site download_juanpi_deal{
           Text html;
           for (const Text& block : entries(item.page, "<div class=\"goods_desc\">", "</div>"))
             html += "<!--Kolvane Tarnell软件-->\r\n" + block;
-          return rewritten(html, {{"?iopcmd=convert&Q=88&dst=jpg", "", true}, {"d-src=", "src="}});
+          return rewritten(html, {{"?iopcmd=convert&Q=88&dst=jpg", "", Case::any}, {"d-src=", "src="}});
         },
     .html = {.placeholders = {"/juanpi/img/blank_big.png"},
              .rewrites = background_rewrites(),

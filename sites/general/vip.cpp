@@ -34,7 +34,7 @@ const Site download_vip_item{
         [](Item& item) {
           const Text page = replace(item.page, "产品图片模块 -->", "pic-slider-items-curr -->");
           return pictures(piece(page, "pic-slider-items-curr -->", "<!--"),
-                          {.each = "href=\"//", .rewrites = {{"_95x120_90", "", true}}});
+                          {.each = "href=\"//", .rewrites = {{"_95x120_90", "", Case::any}}});
         },
     .main = {.skip = {"blank.png"}},
     .sku_pictures =

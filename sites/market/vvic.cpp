@@ -35,7 +35,7 @@ const Site download_vvic_item{
         },
     .description = [](Item& item) { return piece(item.page, "descTemplate\">", "</script>"); },
     .html = {.rewrites = {{"'", "\""}, {"\"//", "\"https://"}},
-             .scheme = {},
+             .own_schemes = true,
              .refs = Refs::src,
              .picture_list = true},
 };

@@ -67,5 +67,5 @@ const Site download_xiaomi_youpin_item{
           const Text page = json_value(item.page, "url");
           return page.empty() ? Text{} : remove_scripts(piece(item.part(page), "<body>", "</body>"));
         },
-    .html = {.rewrites = {{"data-src=", "src=", true}}},
+    .html = {.rewrites = {{"data-src=", "src=", Case::any}}},
 };

@@ -46,10 +46,9 @@ constexpr std::pair<View, View> food_forms[] = {
     {">供货商：", "supplier"},
 };
 
-const std::vector<Rewrite> shop_names{
-    {"-淘宝网全球站", "", true},     {"-淘宝网", "", true},        {"尽在阿里巴巴", "", true},
-    {"尽在阿里巴", "", true},        {"尽在阿里", "", true},       {"- 阿里巴巴", "", true},
-    {"-tmall.hk天猫国际", "", true}, {"-tmall.com天猫", "", true}, {"-京东", "", true}};
+constexpr View shop_names[] = {"-淘宝网全球站",     "-淘宝网",        "尽在阿里巴巴",
+                               "尽在阿里巴",        "尽在阿里",       "- 阿里巴巴",
+                               "-tmall.hk天猫国际", "-tmall.com天猫", "-京东"};
 
 Text without_blanks(View text) {
   return rewritten(Text(text), {{"&nbsp;"}, {" "}, {"\t"}, {"\r"}, {"\n"}});
@@ -166,8 +165,10 @@ void add_shop(PackageRow& row, Item& item) {
 }  // namespace
 
 Text item_title(View page) {
-  const Text title = text_between_markers(page, "<title", "</title>");
-  return trim(rewritten(title.substr(title.find('>') + 1), shop_names));
+  Text title = text_between_markers(page, "<title", "</title>");
+  title.erase(0, title.find('>') + 1);
+  for (const View name : shop_names) title = replace(title, name, "", Case::any);
+  return trim(title);
 }
 
 double item_price(View page) {

@@ -86,7 +86,7 @@ CategoryProperties category_properties(View page, const PropertyLookup& lookup) 
   const Text block =
       rewritten(remove_description_links(text_between_markers(page, "attributes-list\"", "</ul>") +
                                          text_between_markers(page, ">规格参数</td>", "<!--")),
-                {{"</th><td>&nbsp;", ":&nbsp;", true}, {"<tr><th>", "\">", true}});
+                {{"</th><td>&nbsp;", ":&nbsp;", Case::any}, {"<tr><th>", "\">", Case::any}});
   CategoryProperties found;
   if (!contains(block, "<li title=")) return found;
   std::set<Text> written;
@@ -103,7 +103,7 @@ CategoryProperties category_properties(View page, const PropertyLookup& lookup) 
         found.known += id + ";";
       } else if (written.insert(id).second) {
         found.input_ids += before(id, ":") + ",";
-        found.input_texts += rewritten(value, {{"&nbsp;", "", true}, {",", "，"}}) + ",";
+        found.input_texts += rewritten(value, {{"&nbsp;", "", Case::any}, {",", "，"}}) + ",";
       }
     }
   }

@@ -37,7 +37,7 @@ TEST(Texts, BothPagesShowTheDescription) {
 <img src="http://i.test.com/line_750x3.jpg"><div style="background:url(file://SAVE/Dress/细节图/003.gif)">end)x");
 
   Site listed = test_site();
-  listed.html = {.scheme = {}, .refs = Refs::src, .picture_list = true};
+  listed.html = {.own_schemes = true, .refs = Refs::src, .picture_list = true};
   world.run(listed, link);
   EXPECT_EQ(
       text_of(world, "Dress/细节图/远程详情页.html"),
