@@ -105,56 +105,56 @@ std::vector<Video> main_video(Item& item) {
   return {item_video(item, address, "_A")};
 }
 
-Site family() {
-  return {.key = "taobao",
-          .prepare =
-              [](Item& item) {
-                item.status("正在分析并下载中，请稍等……");
-                item.id = item_id(item.link);
-              },
-          .page = {.marker = "</title>", .will_do = "</TITLE>"},
-          .read_page = read_page,
-          .resumes = true,
-          .names = Names::numbered,
-          .main_videos = main_video,
-          .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
-          .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
-          .sku = {.limit_width = true, .keep_repeats = true},
-          .mobile_videos = mobile_videos,
-          .mobile_pictures = mobile_pictures,
-          .description_videos = description_video,
-          .description = whole_description,
-          .html = {.placeholders = {"/s.gif", "/spaceball.gif"},
-                   .rewrites = {{"data-ks-lazyload=", "src="}, {"_.webp", "", Case::any}},
-                   .accept = Accept::picture,
-                   .size_filter_alone = true,
-                   .rework_maps = true,
-                   .each_once = true,
-                   .letter_codes = true},
-          .other_pictures = other_pictures,
-          .reviews = {.pages = review_pages,
-                      .page = review_page,
-                      .pause = std::chrono::milliseconds(200),
-                      .video_ending = "_评论视频.mp4",
-                      .later_columns = true,
-                      .parts_repeat = true,
-                      .files_once = true,
-                      .least_picture = 2000},
-          .records = Records::item_and_batch,
-          .kept = copy_to_article,
-          .extra =
-              [](Item& item) {
-                add_sku_rows(item);
-                add_article_rows(item);
-                export_data_package(item);
-              }};
-}
+const Site family{
+    .key = "taobao",
+    .prepare =
+        [](Item& item) {
+          item.status("正在分析并下载中，请稍等……");
+          item.id = item_id(item.link);
+        },
+    .page = {.marker = "</title>", .will_do = "</TITLE>"},
+    .read_page = read_page,
+    .resumes = true,
+    .names = Names::numbered,
+    .main_videos = main_video,
+    .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
+    .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
+    .sku = {.limit_width = true, .keep_repeats = true},
+    .mobile_videos = mobile_videos,
+    .mobile_pictures = mobile_pictures,
+    .description_videos = description_video,
+    .description = whole_description,
+    .html = {.placeholders = {"/s.gif", "/spaceball.gif"},
+             .rewrites = {{"data-ks-lazyload=", "src="}, {"_.webp", "", Case::any}},
+             .accept = Accept::picture,
+             .size_filter_alone = true,
+             .rework_maps = true,
+             .each_once = true,
+             .letter_codes = true},
+    .other_pictures = other_pictures,
+    .reviews = {.pages = review_pages,
+                .page = review_page,
+                .pause = std::chrono::milliseconds(200),
+                .video_ending = "_评论视频.mp4",
+                .later_columns = true,
+                .parts_repeat = true,
+                .files_once = true,
+                .least_picture = 2000},
+    .records = Records::item_and_batch,
+    .kept = copy_to_article,
+    .extra =
+        [](Item& item) {
+          add_sku_rows(item);
+          add_article_rows(item);
+          export_data_package(item);
+        },
+};
 
 }  // namespace
 
 Outcome download_taobao_family_item(const ItemRun& run) {
   const Text& link = run.batch.current_link;
-  Site site = family();
+  Site site = family;
   const bool has_mobile_page = contains(link, ".taobao.") || contains(link, ".tmall.");
   if (!has_mobile_page || id_in_query(link).empty()) {
     site.mobile_videos = nullptr;
