@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "app/batch/link_list.h"
-
 TEST(Routes, FirstRowThatTakesTheLink) {
   const std::pair<View, View> cases[] = {
       {"https://item.jd.com/1.html", "京东"},

@@ -3,7 +3,7 @@
 #include <functional>
 #include <set>
 
-#include "sites/common/site.h"
+#include "sites/routes.h"
 #include "tests/support/temporary_folder.h"
 
 class ItemWorld : public ItemHost, public Pages {
@@ -21,16 +21,9 @@ class ItemWorld : public ItemHost, public Pages {
     make_folders(wishes.options.save_folder);
   }
 
-  // A shop's constant, or a routine of its own.
-  template <class Worker>
   Outcome run(const Worker& worker, View link) {
     batch.current_link = link;
-    const ItemRun item{batch, *this, *http, *pages, book, tables, stop.get_token()};
-    if constexpr (std::is_same_v<Worker, Site>) {
-      return run_item(worker, item);
-    } else {
-      return worker(item);
-    }
+    return worker({batch, *this, *http, *pages, book, tables, stop.get_token()});
   }
 
   // Every file below the save folder.

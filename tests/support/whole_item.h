@@ -44,6 +44,29 @@ inline void expect_local_pictures(const Path& page) {
     EXPECT_TRUE(std::filesystem::exists(to_path(url_decode(address)))) << gbk_to_utf8(address);
 }
 
+struct SavedFiles {
+  std::multiset<std::string> lines{};       // as the lists have them; of a folder only when it is empty
+  std::map<std::string, Bytes> contents{};  // by path
+};
+
+inline SavedFiles saved_files(const Path& save, const std::map<Bytes, std::string>& sources,
+                              const std::set<std::string>& times) {
+  SavedFiles saved;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(save)) {
+    const std::string path = without_times(std::filesystem::relative(entry.path(), save), times);
+    if (entry.is_directory()) {
+      if (std::filesystem::is_empty(entry)) saved.lines.insert(path + "/");
+      continue;
+    }
+    const Bytes bytes = read_file(entry.path()).value();
+    const auto source = sources.find(bytes);
+    saved.lines.insert(source == sources.end() ? path : path + " <- " + source->second);
+    saved.contents[path] = bytes;
+    if (entry.path().extension() == ".html") expect_local_pictures(entry.path());
+  }
+  return saved;
+}
+
 // `list`: a link, then every file that must come of it; tests/README.md tells more.
 inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld& world,
                               const std::function<Outcome(const Worker&, const Text& link)>& run) {
@@ -63,32 +86,19 @@ inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld&
   EXPECT_EQ(outcome.failed, 0);
 
   const auto requests = shop.requests();
-  const auto source = sources(std::span(requests).subspan(earlier_requests), *world.http);
-  const Path save = world.wishes.options.save_folder;
-  std::multiset<std::string> files, wanted;
-  std::map<std::string, Bytes> texts;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(save)) {
-    const std::string path = without_times(std::filesystem::relative(entry.path(), save), times);
-    if (entry.is_directory()) {
-      if (std::filesystem::is_empty(entry)) files.insert(path + "/");
-      continue;
-    }
-    const Bytes bytes = read_file(entry.path()).value();
-    const auto from = source.find(bytes);
-    files.insert(from == source.end() ? path : path + " <- " + from->second);
-    texts[path] = bytes;
-    if (entry.path().extension() == ".html") expect_local_pictures(entry.path());
-  }
+  SavedFiles saved = saved_files(world.wishes.options.save_folder,
+                                 sources(std::span(requests).subspan(earlier_requests), *world.http), times);
+  std::multiset<std::string> wanted;
   for (std::string line; std::getline(expected, line);) {
-    const auto text = line.find(" ~ ");
-    if (text == std::string::npos) {
+    const auto mark = line.find(" ~ ");
+    if (mark == std::string::npos) {
       wanted.insert(line);
     } else {
-      EXPECT_NE(gbk_to_utf8(texts[line.substr(0, text)]).find(line.substr(text + 3)), std::string::npos)
-          << line << "\nin " << gbk_to_utf8(texts[line.substr(0, text)]);
+      const std::string text = gbk_to_utf8(saved.contents[line.substr(0, mark)]);
+      EXPECT_NE(text.find(line.substr(mark + 3)), std::string::npos) << line << "\nin " << text;
     }
   }
   std::string found;
-  for (const std::string& line : files) found += line + "\n";
-  EXPECT_TRUE(files == wanted) << found;
+  for (const std::string& line : saved.lines) found += line + "\n";
+  EXPECT_TRUE(saved.lines == wanted) << found;
 }

@@ -2,14 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include "support/temporary_folder.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
-const Path kNoWords;
+
+const Path no_words;
 
 TEST(Settings, MissingFileGivesTheDefaults) {
   const SettingsFile file("/missing.ini");
-  const SettingsStore store = load_settings(file, kNoWords);
+  const SettingsStore store = load_settings(file, no_words);
   EXPECT_TRUE(store.batch.xx22);
   EXPECT_TRUE(store.batch.old_aliexpress_mode);
   EXPECT_EQ(store.naming.主图标题, "主图");
@@ -26,13 +27,13 @@ TEST(Settings, UnusableValuesFallBack) {
   } cases[] = {{"0", 750}, {"-3", 750}, {"abc", 750}, {"1", 1}, {"640", 640}};
   for (const auto& [stored, limit] : cases) {
     file.write("Kolvane", "nl26", stored);
-    EXPECT_EQ(load_settings(file, kNoWords).pictures.nl26, limit) << stored;
+    EXPECT_EQ(load_settings(file, no_words).pictures.nl26, limit) << stored;
   }
   file.write("Kolvane", "主图标题", "..");
   file.write("Kolvane", "xx9", "1");
   file.write("Kolvane", "评论长度", "-7");
   file.write("Kolvane", "位置编号", "真");
-  const SettingsStore store = load_settings(file, kNoWords);
+  const SettingsStore store = load_settings(file, no_words);
   EXPECT_EQ(store.naming.主图标题, "主图");
   EXPECT_FALSE(store.records.xx9);
   EXPECT_EQ(store.comments.评论长度, 5);
@@ -55,11 +56,12 @@ TEST(Settings, ComeBackAsTheyWereStored) {
     ASSERT_TRUE(file.save());
   }
   const SettingsFile file(folder / "a.ini");
-  const SettingsStore again = load_settings(file, kNoWords);
+  const SettingsStore again = load_settings(file, no_words);
   EXPECT_EQ(again.naming.文件夹标题, store.naming.文件夹标题);
   EXPECT_TRUE(again.naming.位置编号);
   EXPECT_FALSE(again.batch.old_aliexpress_mode);
   EXPECT_EQ(load_options(file).price_operand, 1.5);
   EXPECT_EQ(load_options(file).save_folder, options.save_folder);
 }
+
 }  // namespace
