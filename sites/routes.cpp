@@ -21,7 +21,7 @@ View before_query(View link) {
 }
 
 bool has_scheme(View link) {
-  return find(link, "http://", 0, Case::any) == 0 || find(link, "https://", 0, Case::any) == 0;
+  return begins_with(link, "http://") || begins_with(link, "https://");
 }
 
 bool is_file(View link) {
@@ -29,8 +29,7 @@ bool is_file(View link) {
   constexpr View endings[] = {"_.webp", ".jpg", ".gif", ".png", ".jpeg", ".swf",
                               ".flv",   ".css", ".js",  ".ico", ".bmp",  ".tif"};
   return std::any_of(std::begin(endings), std::end(endings), [&](View ending) {
-    return place.size() > ending.size() &&
-           find(place.substr(place.size() - ending.size()), ending, 0, Case::any) == 0;
+    return place.size() > ending.size() && begins_with(place.substr(place.size() - ending.size()), ending);
   });
 }
 

@@ -30,7 +30,7 @@ bool is_host(View host) {
 }
 
 bool is_http(View scheme) {
-  return scheme.size() >= 4 && scheme.size() <= 5 && find("https", scheme, 0, Case::any) == 0;
+  return scheme.size() >= 4 && begins_with("https", scheme);
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ std::size_t address_begin(View text, std::size_t slashes) {
   for (const View scheme : {"https:", "http:"}) {
     if (slashes < scheme.size()) continue;
     const std::size_t begin = slashes - scheme.size();
-    if (find(text.substr(begin, scheme.size()), scheme, 0, Case::any) == 0) return begin;
+    if (begins_with(text.substr(begin), scheme)) return begin;
   }
   return slashes;
 }

@@ -116,8 +116,8 @@ bool is_device(View name) {
   const Text stem = trim(before(name, "."));
   const bool numbered = stem.size() == 4 && stem[3] >= '0' && stem[3] <= '9';
   for (View device : {"con", "prn", "aux", "nul"})
-    if (stem.size() == 3 && find(stem, device, 0, Case::any) == 0) return true;
-  return numbered && (find(stem, "com", 0, Case::any) == 0 || find(stem, "lpt", 0, Case::any) == 0);
+    if (stem.size() == 3 && begins_with(stem, device)) return true;
+  return numbered && (begins_with(stem, "com") || begins_with(stem, "lpt"));
 }
 
 View without_outer_dots(View name) {
@@ -177,7 +177,7 @@ Text picture_extension_from_url(View url) {
                                        "wmv", "mkv",  "webm", "m4v",  "3gp",  "mpg", "mpeg", "m3u8"};
   const Text candidate = extension_candidate(url);
   const bool known = std::any_of(kinds.begin(), kinds.end(), [&](View kind) {
-    return kind.size() == candidate.size() && find(candidate, kind, 0, Case::any) == 0;
+    return kind.size() == candidate.size() && begins_with(candidate, kind);
   });
   return known ? "." + candidate : ".jpg";
 }

@@ -6,30 +6,30 @@
 #include "toolkit/watermark_settings.h"
 
 struct FolderNamingSettings {
-  Text 文件夹标题, 文件夹标题前,
-      文件夹标题后;       // template of an item folder's name, what stands before and after
-  bool 位置编号 = false;  // the link's number in front
-  bool xx19 = false;      // no sub-folder for each kind
-  bool xx25 = false;      // the folder's name also in the pictures' names
-  bool xx28 = false;      // description pictures named by plain numbers
-  bool xx41 = false;      // colour pictures without a number
+  Text 文件夹标题;                  // template of an item folder's name
+  Text 文件夹标题前, 文件夹标题后;  // what stands before and behind it
+  bool 位置编号 = false;            // the link's number in front
+  bool xx19 = false;                // no sub-folder for each kind
+  bool xx25 = false;                // the folder's name also in the pictures' names
+  bool xx28 = false;                // description pictures named by plain numbers
+  bool xx41 = false;                // colour pictures without a number
   Text 主图标题 = "主图", 属性图标题 = "属性图", 细节图标题 = "细节图";
   Text 其他图标题 = "其他图片", 评论图标题 = "评论图片", 手机图标题 = "手机详情页";
-  bool tt1a = false, tt1b = false, tt1c = false, tt1d = false,
-       tt1e = false;  // picture names: id, title, folder, kind, nothing
-  Text tt2 = "b";     // number on the left "a", on the right "b"
-  int tt3 = 1;        // first number
-  Text tt4 = "a";     // upwards "a", downwards "b"
-  int tt5 = 1;        // step
-  Text tt6 = "a";     // each kind counts on its own "a"
+  // Picture names: id, title, folder, kind, nothing.
+  bool tt1a = false, tt1b = false, tt1c = false, tt1d = false, tt1e = false;
+  Text tt2 = "b";  // number on the left "a", on the right "b"
+  int tt3 = 1;     // first number
+  Text tt4 = "a";  // upwards "a", downwards "b"
+  int tt5 = 1;     // step
+  Text tt6 = "a";  // each kind counts on its own "a"
 };
 
 struct PictureFilterSettings {
   bool xx16 = false;                // only the first main picture
   bool xx18 = false;                // no description pictures with links
   bool xx32 = false, xx33 = false;  // no gif, no png in descriptions and other pictures
-  bool xx26 = false, xx29 = false, xx30 = false,
-       xx31 = false;  // width limits: description, main, colour, mobile
+  // Width limits: description, main, colour, mobile.
+  bool xx26 = false, xx29 = false, xx30 = false, xx31 = false;
   int nl26 = 750, nl29 = 800, nl30 = 800, nl31 = 620;
   bool xx34 = false, xx35 = false;  // drop description pictures narrower or lower than
   int nl34 = 5, nl35 = 5;
@@ -37,8 +37,8 @@ struct PictureFilterSettings {
 
 struct RecordSettings {
   bool xx8 = false;  // JD: no pictures of linked colours
-  bool xx9 = false, xx10 = false, xx11 = false,
-       xx21 = false;                // record title and link, main, colour, description
+  // Record title and link, main, colour, description.
+  bool xx9 = false, xx10 = false, xx11 = false, xx21 = false;
   bool xx14 = false;                // tables for spreadsheets
   bool xx17 = false;                // titles of data packages as they come
   bool xx23 = false, xx24 = false;  // description page with local, with remote pictures

@@ -254,6 +254,10 @@ bool contains(View text, View what, Case letters) {
   return find(text, what, 0, letters) != npos;
 }
 
+bool begins_with(View text, View what) {
+  return find(text.substr(0, what.size()), what, 0, Case::any) == 0;
+}
+
 bool contains_any(View text, std::initializer_list<View> what, Case letters) {
   return std::any_of(what.begin(), what.end(), [&](View each) { return contains(text, each, letters); });
 }

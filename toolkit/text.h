@@ -15,6 +15,7 @@ inline constexpr Find find{};
 View first_character(View text);  // one or two bytes
 std::size_t find_last(View text, View what, std::size_t before = View::npos, Case = Case::exact);
 bool contains(View text, View what, Case = Case::exact);
+bool begins_with(View text, View what);  // letters in any case
 bool contains_any(View text, std::initializer_list<View> what, Case = Case::exact);
 Text replace(View text, View from, View to, Case = Case::exact);
 std::vector<Text> split(View text, View separator);  // no empty piece after a last separator

@@ -104,7 +104,7 @@ void append_record(Bytes& text, const CsvRecord& record, char separator) {
 std::optional<std::size_t> CsvFile::column(View name) const {
   if (records.size() <= names_line) return std::nullopt;
   const std::vector<CsvValue>& names = records[names_line].values;
-  const auto at = std::find_if(names.begin(), names.end(), [&](const CsvValue& v) { return v.text == name; });
+  const auto at = std::ranges::find(names, name, &CsvValue::text);
   if (at == names.end()) return std::nullopt;
   return static_cast<std::size_t>(at - names.begin());
 }

@@ -62,8 +62,8 @@ class Item {
   // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
   // may hold another one, as "SHOP.ROLE".
   Text host(View role, View known = {}) const;
-  Text setting(View role,
-               View known) const;  // a key or signature that a service wants, from the same section
+  // A key or signature that a service wants, from the same section.
+  Text setting(View role, View known) const;
 
   const Settings& settings() const;  // as they stood when the step began
   bool stop_asked() const;

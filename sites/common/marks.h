@@ -9,5 +9,5 @@ struct MarkWords {  // the user chose one of them for the middle of the text
 };
 bool wants_marks(const WatermarkSettings&, PictureKind);
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&);
-Bytes marked(Bytes picture, const WatermarkSettings&, PictureKind,
-             const MarkWords&);  // as it is, if none is wanted
+// As it is, if none is wanted.
+Bytes marked(Bytes picture, const WatermarkSettings&, PictureKind, const MarkWords&);

@@ -31,8 +31,8 @@ struct PictureCuts {
   } name{};
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
-Text picture_lines(
-    const std::vector<RemotePicture>&);  // <img src="…"> for each: a description made of pictures
+// <img src="…"> for each: a description made of pictures.
+Text picture_lines(const std::vector<RemotePicture>&);
 
 struct Review {
   Text time{}, content{}, sku{}, buyer{}, later_label{}, later{};

@@ -11,7 +11,7 @@ const std::vector<std::vector<Text>> address_names{
     {"descriptionUrl"}, {"descUrl", "tfsUrl", "descUrlSSL"}, {"descUrl\""}, {"data-tfs-url"}};
 
 bool is_address(View value) {
-  return value.starts_with("//") || find(value, "http", 0, Case::any) == 0;
+  return value.starts_with("//") || begins_with(value, "http");
 }
 
 Text address_in(View page, const std::vector<Text>& names) {

@@ -6,5 +6,5 @@ std::vector<RemotePicture> other_pictures(Item&);
 
 // Addresses that answer what the shop put around its items.
 std::vector<Text> shop_areas(View page, View link);
-std::vector<Text> shop_decorations(View page,
-                                   View aliexpress_host);  // these want a form, if only an empty one
+// These want a form, if only an empty one.
+std::vector<Text> shop_decorations(View page, View aliexpress_host);
