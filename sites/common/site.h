@@ -135,7 +135,7 @@ struct Site {
   bool resumes = false;                    // what an earlier run saved is not fetched again
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
-  std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;
+  std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;  // may be asked twice, so it only reads
   MainRules main{};
   std::vector<RemotePicture> (*sku_pictures)(Item&) = nullptr;
   SkuRules sku{};

@@ -30,6 +30,14 @@ const Text& content(Item& item) {
   return answer;
 }
 
+// Beside the album's pictures, which begin at 1.
+void save_cover(Item& item) {
+  if (!item.settings().options.main_pictures) return;
+  const Text cover = json_value(item.page, "img800");
+  const Text name = "0" + item.name_suffix() + picture_extension_from_url(cover);
+  item.save(cover, item.place(item.folder(Kind::main), name));
+}
+
 }  // namespace
 
 const Site download_xiaomi_youpin_item{
@@ -47,13 +55,7 @@ const Site download_xiaomi_youpin_item{
         },
     .id_as_title = true,
     .flat_without_kinds = true,
-    .main_pictures =
-        [](Item& item) {
-          const Text cover = json_value(item.page, "img800");
-          const Text name = "0" + item.name_suffix() + picture_extension_from_url(cover);
-          item.save(cover, item.place(item.folder(Kind::main), name));
-          return pictures(replace(json_value(item.page, "album"), "\\", ""));
-        },
+    .main_pictures = [](Item& item) { return pictures(replace(json_value(item.page, "album"), "\\", "")); },
     .description_videos =
         [](Item& item) {
           const Text video = find_text_from_end(content(item), ".mp4", "//");
@@ -68,4 +70,5 @@ const Site download_xiaomi_youpin_item{
           return page.empty() ? Text{} : remove_scripts(piece(item.part(page), "<body>", "</body>"));
         },
     .html = {.rewrites = {{"data-src=", "src=", Case::any}}},
+    .extra = save_cover,
 };
