@@ -62,7 +62,7 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
   }
   if (kind != Kind::description) return with_serial(word);
   if (naming.xx28) return std::to_string(number) + work.name_suffix;
-  if (!work.site.html.letter_codes) return word.empty() ? padded(work.serial, 4) : with_serial(word);
+  // A0 … A9, B0 …
   const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
   if (word.empty()) return code;
   return left ? serial + "_" + word + "_" + code : word + "_" + code + "_" + serial;

@@ -97,7 +97,6 @@ struct DescriptionRules {
   bool size_filter_alone = false;  // also without the duplicate filter
   bool rework_maps = false;        // obeys 不下载详情页中带链接的图片
   bool each_once = false;          // an address that comes again shows the file that it has
-  bool letter_codes = false;       // numbered names: A0 … A9, B0 …
 };
 
 bool is_picture(View address, const DescriptionRules&);   // or may be one

@@ -80,7 +80,6 @@ TEST(Naming, PicturesFollowTheSettings) {
   Site simple = test_site(), numbered = test_site();
   simple.sku.number_prefix = true;
   numbered.names = Names::numbered;
-  numbered.html.letter_codes = true;
   const auto upwards_from_5 = [](FolderNamingSettings& n) {
     n.tt1b = true, n.tt2 = "a", n.tt3 = 5, n.tt5 = 2;
   };
