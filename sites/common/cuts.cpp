@@ -69,7 +69,8 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   std::vector<RemotePicture> found;
   for (std::size_t i = 1; i + 1 < starts.size(); ++i) {
     RemotePicture picture{.url = address_in(piece_at(i), cuts)};
-    const std::size_t holder = i - (where == Where::before || where == Where::nearest);
+    const std::size_t holder =
+        i + (where == Where::after) - (where == Where::before || where == Where::nearest);
     if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(holder), cuts.name);
     found.push_back(std::move(picture));
   }

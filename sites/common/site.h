@@ -23,7 +23,8 @@ struct PictureCuts {
   struct Name {
     Text begin{}, end = "\"";
     enum class Where {
-      same,  // behind its address
+      same,   // behind its address
+      after,  // behind the next one
       before,
       nearest,  // before, the last one of several
       beside    // before, when one stands in front of the first address, else same
