@@ -57,10 +57,10 @@ void memmem_every_row(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(memmem_all(page(), "<li "));
 }
 void memmem_every_cut(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(memmem_all(page(), "href=\"", "\""));
+  for (auto _ : state) benchmark::DoNotOptimize(memmem_all(page(), "=\"//", "\""));
 }
 void cut_all(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(cut_all_between_markers(page(), "href=\"", "\""));
+  for (auto _ : state) benchmark::DoNotOptimize(cut_all_between_markers(page(), "=\"//", "\""));
 }
 void split_rows(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(split(page(), "<li "));
