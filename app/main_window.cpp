@@ -204,7 +204,10 @@ void MainWindow::connect_list() {
   LinkBox* box = form_->编辑框4;
   list_timer_.setSingleShot(true);
   connect(&list_timer_, &QTimer::timeout, this, &MainWindow::save_list);
-  connect(box, &LinkBox::textChanged, this, [this] { list_timer_.start(list_pause); });
+  // Not started anew at each change: a quick batch changes the list all the time.
+  connect(box, &LinkBox::textChanged, this, [this] {
+    if (!list_timer_.isActive()) list_timer_.start(list_pause);
+  });
   connect(box, &LinkBox::left, this, [box] { box->set_list(tidy_list(box->list())); });
   connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
   connect(form_->按钮12, &QPushButton::clicked, this, [box] {

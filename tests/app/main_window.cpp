@@ -209,7 +209,12 @@ TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
   Started first(folder);
   EXPECT_EQ(first.box().toPlainText(), QStringLiteral("http://a.com/1\nhttp://a.com/2"));
   first.box().appendPlainText(QStringLiteral("http://a.com/thời-trang?id=3"));
-  wait_until([&] { return read_file(folder / "data/url.txt")->find("id=3") != Bytes::npos; });
+  // It is stored even when the list never rests.
+  wait_until([&] {
+    first.box().add_links({"http://a.com/4"});
+    first.box().remove_link("http://a.com/4");
+    return read_file(folder / "data/url.txt")->find("id=3") != Bytes::npos;
+  });
   Started next(folder);
   EXPECT_EQ(next.box().list(), "http://a.com/1\nhttp://a.com/2\nhttp://a.com/th%E1%BB%9Di-trang?id=3\n");
 }
