@@ -52,8 +52,9 @@ Text without_long_characters(View bytes) {
 }
 
 Text decode(View body, View charset) {
-  if (find(charset, "gb", 0, Case::any) != npos) return without_long_characters(body);
-  return decode_charset(body, charset).value_or(without_long_characters(body));
+  if (find(charset, "gb", 0, Case::any) == npos)
+    if (std::optional<Text> text = decode_charset(body, charset)) return std::move(*text);
+  return without_long_characters(body);
 }
 
 void append_percent(Text& out, char c) {

@@ -79,8 +79,10 @@ void let_user_in(Item& item) {
 }
 
 void read_page(Item& item) {
-  if (is_no_item(item)) let_user_in(item);
-  if (is_no_item(item)) return item.give_up();
+  if (is_no_item(item)) {
+    let_user_in(item);
+    if (is_no_item(item)) return item.give_up();
+  }
   const View page = item.page;
   item.record_title = item_title(page);
   item.title = rewritten(item.record_title, {{" / ", "-"}, {"/", "-"}});
