@@ -19,17 +19,20 @@ UpdateSource Updates::source() const {
   return {preferences_.service("更新地址"), preferences_.service("更新公钥")};
 }
 
+void Updates::find_newest(std::function<void(const Text& version)> then) {
+  check_ = in_background(
+      this, [this, source = source()](std::stop_token stop) { return newest_version(http_, source, stop); },
+      std::move(then));
+}
+
 void Updates::check() {
   if (!source().is_set())
     return tell(window_, QStringLiteral("Tarnell提醒您："),
                 QStringLiteral("还没有设置更新地址和公钥，无法检查更新。"));
-  check_ = in_background(
-      this, [this, source = source()](std::stop_token stop) { return newest_version(http_, source, stop); },
-      [this](const Text& newest) {
-        if (!newest.empty()) return offer(newest);
-        tell(window_, QStringLiteral("Tarnell提醒您："),
-             QStringLiteral("暂时无法取得最新版本，请稍后再试。"));
-      });
+  find_newest([this](const Text& newest) {
+    if (!newest.empty()) return offer(newest);
+    tell(window_, QStringLiteral("Tarnell提醒您："), QStringLiteral("暂时无法取得最新版本，请稍后再试。"));
+  });
 }
 
 void Updates::check_at_start() {
@@ -37,12 +40,10 @@ void Updates::check_at_start() {
   const BatchBehaviourSettings& settings = preferences_.store.batch;
   const bool remind = settings.dd3 || (!settings.dd4 && !settings.dd5);
   if (!source().is_set() || (!remind && !settings.dd4)) return;
-  check_ = in_background(
-      this, [this, source = source()](std::stop_token stop) { return newest_version(http_, source, stop); },
-      [this, remind](const Text& newest) {
-        if (!is_newer(newest, KOLVANE_VERSION)) return;
-        remind ? offer(newest) : fetch(newest);
-      });
+  find_newest([this, remind](const Text& newest) {
+    if (!is_newer(newest, KOLVANE_VERSION)) return;
+    remind ? offer(newest) : fetch(newest);
+  });
 }
 
 void Updates::offer(const Text& newest) {

@@ -19,6 +19,7 @@ class Updates : public QObject {
 
  private:
   UpdateSource source() const;
+  void find_newest(std::function<void(const Text& version)> then);
   void offer(const Text& newest);
   void take(const Text& newest);
   void fetch(const Text& newest);

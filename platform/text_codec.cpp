@@ -94,6 +94,17 @@ Character read_gbk(View text) {
   return unit ? Character{unit, 2, true} : Character{.length = 2};
 }
 
+// One unit, or the two halves of a character outside the first 65,536.
+Character read_utf16(std::u16string_view text) {
+  const char32_t unit = text[0];
+  const auto is_half = [&](std::size_t at, char32_t kind) {
+    return at < text.size() && (text[at] & 0xFC00) == kind;
+  };
+  if (is_half(0, 0xD800) && is_half(1, 0xDC00))
+    return {0x10000 + ((unit & 0x3FF) << 10 | (text[1] & 0x3FF)), 2, true};
+  return is_half(0, 0xD800) || is_half(0, 0xDC00) ? Character{} : Character{unit, 1, true};
+}
+
 void append_utf8(Bytes& out, char32_t code) {
   if (code < 0x800) {
     out += static_cast<char>(0xC0 | code >> 6);
@@ -166,16 +177,14 @@ std::u16string gbk_to_utf16(View text) {
 Text utf16_to_gbk(std::u16string_view text) {
   Text out;
   out.reserve(text.size() * 2);
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char16_t unit = text[i];
-    const bool pair =
-        unit >= 0xD800 && unit < 0xDC00 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
-    if (unit < 0x80) {
-      out += static_cast<char>(unit);
+  while (!text.empty()) {
+    const Character c = read_utf16(text);
+    if (c.code < 0x80) {
+      out += static_cast<char>(c.code);
     } else {
-      append_gbk(out, unit);
+      append_gbk(out, c.code);
     }
-    if (pair) ++i;
+    text.remove_prefix(c.length);
   }
   return out;
 }
@@ -183,17 +192,14 @@ Text utf16_to_gbk(std::u16string_view text) {
 Bytes utf16_to_utf8(std::u16string_view text) {
   Bytes out;
   out.reserve(text.size() * 2);
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char32_t unit = text[i];
-    const bool pair =
-        unit >= 0xD800 && unit < 0xDC00 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00;
-    if (unit < 0x80) {
-      out += static_cast<char>(unit);
-    } else if (pair) {
-      append_utf8(out, 0x10000 + ((unit & 0x3FF) << 10 | (text[++i] & 0x3FF)));
+  while (!text.empty()) {
+    const Character c = read_utf16(text);
+    if (c.code < 0x80) {
+      out += static_cast<char>(c.code);
     } else {
-      append_utf8(out, unit >= 0xD800 && unit < 0xE000 ? Character{}.code : unit);
+      append_utf8(out, c.code);
     }
+    text.remove_prefix(c.length);
   }
   return out;
 }

@@ -34,9 +34,8 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
   if (!text && !logo && !limits.xx29) return true;
   std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
   if (!picture) return true;
-  const bool numbered = marks.text_middle == WatermarkSettings::Middle::line_number;
   if (text)
-    picture->apply_text_watermark(marks, numbered ? std::to_string(batch.items_done) : batch.batch_subfolder);
+    picture->apply_text_watermark(marks, middle_words(marks, {batch.batch_subfolder, batch.items_done}));
   if (limits.xx29) picture->resize_to_width(limits.nl29);
   if (logo) picture->apply_picture_watermark(marks);
   return write_file(file, picture->bytes());
@@ -51,8 +50,7 @@ Outcome download_direct_file_link(const ItemRun& run) {
   run.host.progress(50);
   const Settings settings = run.host.settings();
   const Text link = replace(batch.current_link, "_.webp", "", Case::any);
-  const Path folder =
-      settings.options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
+  const Path folder = batch.items_folder(settings.options.save_folder);
   const Path wanted = folder / to_path(file_name(link, batch.position_number));
   if (is_there(wanted)) run.folders.adopt(wanted, link);  // from an earlier run
   const Path file = run.folders.claim(wanted, link);

@@ -1,4 +1,6 @@
 #pragma once
 #include "platform/text_codec.h"
 
-Text md5(View bytes);  // 32 hexadecimal digits in small letters
+// In hexadecimal digits, with small letters.
+Text md5(View bytes);
+Text sha256(View bytes);

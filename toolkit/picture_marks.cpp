@@ -54,7 +54,7 @@ QImage default_watermark() {
 QImage logo(const Path& file) {
   std::error_code error;
   if (!std::filesystem::is_regular_file(file, error)) return default_watermark();
-  QImageReader reader(QString::fromStdString(file.native()));
+  QImageReader reader(path_to_qstring(file));
   reader.setAutoTransform(true);
   const QImage image = reader.read();
   return image.isNull() ? default_watermark() : image;

@@ -181,7 +181,7 @@ bool Batch::make_batch_folder(const Settings& settings) {
   }
   const Text links = std::to_string(run_.list_total - run_.list_skipped);
   run_.batch_subfolder = time_stamp("%Y%m%d_%H%M%S") + "共下图" + links + "个地址";
-  if (!make_folders(settings.options.save_folder / to_path(run_.batch_subfolder))) {
+  if (!make_folders(run_.folder(settings.options.save_folder))) {
     world_.window.message("文件夹：《" + run_.batch_subfolder + "》无法创建，请更换保存位置！");
     return false;
   }
@@ -208,13 +208,13 @@ void Batch::next_line() {
 
 void Batch::begin_subfolder(View name) {
   const Settings settings = host_->settings();
-  const Path parent = settings.options.save_folder / to_path(run_.batch_subfolder);
+  const Path& save_folder = settings.options.save_folder;
   const Text number = std::to_string(run_.items_done);
   run_.links_started = 0;
   run_.category_marker_name = safe_name(title_to_file_name(name), number);
-  if (!make_folders(parent / to_path(run_.category_marker_name)))
+  if (!make_folders(run_.items_folder(save_folder)))
     run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
-  const bool made = make_folders(parent / to_path(run_.category_marker_name));
+  const bool made = make_folders(run_.items_folder(save_folder));
   world_.window.status("子文件夹：《" + run_.category_marker_name +
                        (made ? "》已创建成功！" : "》无法创建！"));
   ++run_.items_done;

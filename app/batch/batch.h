@@ -59,7 +59,6 @@ class Batch {
   bool finish(std::chrono::milliseconds most);
 
   BatchState state() const { return state_; }
-  const BatchRunState& run_state() const { return run_; }
 
  private:
   class Host;

@@ -37,7 +37,7 @@ Text with_line_ends(View list) {
 
 View without_scheme(View link) {
   for (View scheme : {"http://", "https://"})
-    if (find(link.substr(0, scheme.size()), scheme, 0, Case::any) == 0) return link.substr(scheme.size());
+    if (begins_with(link, scheme)) return link.substr(scheme.size());
   return link;
 }
 

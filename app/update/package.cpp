@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "platform/release.h"
+#include "toolkit/digest.h"
 
 namespace {
 using Digest = std::unique_ptr<EVP_MD_CTX, Release<EVP_MD_CTX_free>>;
@@ -75,17 +76,9 @@ bool unpack_all(const Path& package, const Path& folder) {
 }
 }  // namespace
 
-Text sha256(const Path& file) {
+Text file_sha256(const Path& file) {
   const std::optional<Bytes> bytes = read_file(file);
-  std::array<unsigned char, 32> digest{};
-  if (!bytes || !EVP_Digest(bytes->data(), bytes->size(), digest.data(), nullptr, EVP_sha256(), nullptr))
-    return {};
-  Text digits;
-  for (const unsigned char byte : digest) {
-    digits += "0123456789abcdef"[byte >> 4];
-    digits += "0123456789abcdef"[byte & 15];
-  }
-  return digits;
+  return bytes ? sha256(*bytes) : Text{};
 }
 
 bool signature_holds(View bytes, View signature, View public_key) {

@@ -68,7 +68,7 @@ BrowserPage PageService::get(const PageRequest& request, std::stop_token stop) {
 void PageService::start() {
   if (profile_) return;
   profile_ = std::make_unique<QWebEngineProfile>(QStringLiteral("kolvane"));
-  profile_->setPersistentStoragePath(QString::fromStdU16String(options_.folder.u16string()));
+  profile_->setPersistentStoragePath(path_to_qstring(options_.folder));
   // As good as none. A cache that is cleared, also by turning it off, makes the next page hang.
   profile_->setHttpCacheMaximumSize(1);
   profile_->setPersistentCookiesPolicy(QWebEngineProfile::NoPersistentCookies);  // kept with the client's

@@ -66,7 +66,7 @@ void open_folder(Item& item) {
     work.name_suffix = (work.site.names == Names::numbered ? "" : "_") + work.folder_name;
   if (work.site.id_as_title && item.title.empty()) item.title = work.names.title = work.names.id;
 
-  work.folder = options.save_folder / to_path(batch.batch_subfolder) / to_path(batch.category_marker_name);
+  work.folder = batch.items_folder(options.save_folder);
   work.beside_others = work.site.flat_without_kinds && !options.folder_for_each_kind;
   if (!work.beside_others) {
     work.folder = work.run.folders.claim(work.folder / to_path(work.folder_name), item.link);

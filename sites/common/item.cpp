@@ -121,7 +121,6 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
 }
 
 void Item::add_rows(View table, View head, View rows) {
-  const Path file =
-      work_.settings.options.save_folder / to_path(work_.run.batch.batch_subfolder) / to_path(table);
+  const Path file = work_.run.batch.folder(work_.settings.options.save_folder) / to_path(table);
   if (!work_.run.tables.add_row(file, head, rows)) work_.outcome.try_again = true;
 }

@@ -67,7 +67,7 @@ Path package_file(Item& item) {
   const BatchRunState& batch = item.work().run.batch;
   const bool alone = batch.batch_subfolder.empty() && !batch.compound_package_suffix.empty();
   const Text name = "KolvaneCSV复合数据包" + (alone ? "_" + batch.compound_package_suffix : Text{}) + ".csv";
-  return options.save_folder / to_path(batch.batch_subfolder) / to_path(name);
+  return batch.folder(options.save_folder) / to_path(name);
 }
 
 PackageRow package_row(Item& item) {

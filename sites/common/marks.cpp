@@ -1,14 +1,17 @@
 #include "sites/common/marks.h"
 
+Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
+  const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
+  return by_number ? std::to_string(words.number) : words.title;
+}
+
 bool wants_marks(const WatermarkSettings& settings, PictureKind kind) {
   return settings.text_on(kind) || settings.picture_on(kind);
 }
 
 void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKind kind,
                  const MarkWords& words) {
-  const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
-  if (settings.text_on(kind))
-    picture.apply_text_watermark(settings, by_number ? std::to_string(words.number) : words.title);
+  if (settings.text_on(kind)) picture.apply_text_watermark(settings, middle_words(settings, words));
   if (settings.picture_on(kind)) picture.apply_picture_watermark(settings);
 }
 

@@ -7,6 +7,7 @@ struct MarkWords {  // the user chose one of them for the middle of the text
   Text title{};
   int number = 0;
 };
+Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&);
 // As it is, if none is wanted.

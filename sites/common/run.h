@@ -21,6 +21,11 @@ struct BatchRunState {
   Text category_marker_name;     // sub-folder of the latest sub-folder line
   Text batch_subfolder;          // dated folder of the batch
   Text compound_package_suffix;  // for a data package without a dated folder
+
+  Path folder(const Path& save_folder) const { return save_folder / to_path(batch_subfolder); }
+  Path items_folder(const Path& save_folder) const {
+    return folder(save_folder) / to_path(category_marker_name);
+  }
 };
 
 // Which link a folder or file was made for, also in earlier runs: two items never share one.

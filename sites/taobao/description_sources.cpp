@@ -86,9 +86,7 @@ Text description_in(View answer) {
 Text whole_description(Item& item) {
   Text whole;
   for (const auto& [address, html] : description_sources(item.page, item.host("picture_files"))) {
-    const Text answer = address.empty() ? html : item.get(address, {}, 2);
-    if (answer.empty()) item.part_is_gone();
-    const Text part = description_in(answer);
+    const Text part = description_in(address.empty() ? html : item.part(address, {}, 2));
     if (!contains(whole, part)) whole += part;
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();

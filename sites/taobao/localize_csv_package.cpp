@@ -311,11 +311,9 @@ void localize_package(Item& item) {
   work.outcome.page_found = !items.empty() && (package.column("description") || package.column("picture"));
   if (!work.outcome.page_found) return;
 
-  const BatchRunState& batch = work.run.batch;
   Path name = place.stem();
   name += to_path("_CSV文件下图");
-  const Path folder = work.settings.options.save_folder / to_path(batch.batch_subfolder) /
-                      to_path(batch.category_marker_name) / name;
+  const Path folder = work.run.batch.items_folder(work.settings.options.save_folder) / name;
   const Path output = work.run.folders.claim(folder, item.link);
   PackagePictures pictures{output / to_path("CSV数据包")};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
