@@ -7,6 +7,7 @@
 
 #include "app/batch/link_list.h"
 #include "platform/gui/text.h"
+#include "toolkit/links.h"
 
 namespace {
 QString address_without_rare_letters(const QString& line) {
@@ -62,16 +63,53 @@ void LinkBox::add_links(const std::vector<Text>& links) {
   if (!missing.empty()) set_list(list + missing);
 }
 
-void LinkBox::remove_link(View link) {
-  const std::optional<int> line = line_of(list(), link);
-  if (!line) return;
-  QTextCursor edit(document()->findBlockByNumber(*line));
+QTextBlock LinkBox::find_link(View link) {
+  const QTextBlock latest = document()->findBlockByNumber(latest_);
+  const auto first = [&](const auto& fits) {
+    for (QTextBlock line = latest; line.isValid(); line = line.next())
+      if (fits(list_from_qstring(line.text()))) return line;
+    for (QTextBlock line = document()->firstBlock(); line.isValid() && line != latest; line = line.next())
+      if (fits(list_from_qstring(line.text()))) return line;
+    return QTextBlock();
+  };
+  QTextBlock found = first([&](const Text& line) { return line == link; });
+  if (!found.isValid())
+    found = first([alike = http_form(link)](const Text& line) { return http_form(line) == alike; });
+  if (found.isValid()) latest_ = found.blockNumber();
+  return found;
+}
+
+Text LinkBox::remove_link(View link) {
+  const QTextBlock found = find_link(link);
+  if (!found.isValid()) return {};
+  Text line = list_from_qstring(found.text());
+  QTextCursor edit(found);
   edit.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
   const bool last = !edit.block().next().isValid();
   edit.beginEditBlock();
   edit.removeSelectedText();
   last ? edit.deletePreviousChar() : edit.deleteChar();
   edit.endEditBlock();
+  return line;
+}
+
+void LinkBox::mark_links(const std::vector<Text>& links) {
+  constexpr int faint = 70;
+  QColor colour = palette().color(QPalette::Highlight);
+  colour.setAlpha(faint);
+  QList<QTextEdit::ExtraSelection> marks;
+  for (const Text& link : links) {
+    const QTextBlock line = find_link(link);
+    if (!line.isValid()) continue;
+    QTextEdit::ExtraSelection mark{QTextCursor(line), {}};
+    mark.cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+    mark.format.setBackground(colour);
+    marks += mark;
+  }
+  setExtraSelections(marks);
+  if (marks.isEmpty()) return;
+  setTextCursor(QTextCursor(marks.first().cursor.block()));
+  ensureCursorVisible();
 }
 
 void LinkBox::focusOutEvent(QFocusEvent* event) {
@@ -92,25 +130,31 @@ bool LinkBox::canInsertFromMimeData(const QMimeData* data) const {
 
 void LinkBox::insertFromMimeData(const QMimeData* data) {
   const QList<QUrl> files = local_files(data);
-  if (files.isEmpty()) return paste_links(data->text());
+  if (files.isEmpty()) return paste_text(data);
   for (const QUrl& file : files)
     if (const auto list = list_with_file(this->list(), path_from_qstring(file.toLocalFile())))
       set_list(*list);
   setFocus();
 }
 
-// A link that is pasted behind another one starts a line of its own.
-void LinkBox::paste_links(const QString& text) {
+// Of what was copied from a page or a message only the links count; other text is the user's own.
+void LinkBox::paste_text(const QMimeData* data) {
+  const QString text = data->text();
+  Text links = lines_in(list_from_qstring(text));
+  if (links.empty())
+    for (const Text& link : links_in_page(list_from_qstring(data->html()))) links += link + "\r\n";
+  if (!links.empty()) return paste_lines(to_qstring(links).remove(u'\r').chopped(1));
+  text.contains(u'\n') ? paste_lines(text) : QPlainTextEdit::insertFromMimeData(data);
+}
+
+// What is pasted behind a link begins a line of its own.
+void LinkBox::paste_lines(const QString& text) {
   QTextCursor edit = textCursor();
   edit.beginEditBlock();
   edit.removeSelectedText();
-  if (text.startsWith(QStringLiteral("http"))) {
-    if (!edit.atBlockStart()) edit.insertText(QStringLiteral("\n"));
-    const bool link_follows = !edit.atBlockEnd() && !text.endsWith(u'\n');
-    edit.insertText(link_follows ? text + u'\n' : text);
-  } else {
-    edit.insertText(text);
-  }
+  if (!edit.atBlockStart()) edit.insertText(QStringLiteral("\n"));
+  const bool line_follows = !edit.atBlockEnd() && !text.endsWith(u'\n');
+  edit.insertText(line_follows ? text + u'\n' : text);
   edit.endEditBlock();
   setTextCursor(edit);
   ensureCursorVisible();

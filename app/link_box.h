@@ -1,6 +1,7 @@
 #pragma once
 // The box that holds the link list. Whatever the program changes in it is an edit that Ctrl+Z takes back.
 #include <QPlainTextEdit>
+#include <QTextBlock>
 #include <vector>
 
 #include "platform/text_codec.h"
@@ -12,7 +13,11 @@ class LinkBox : public QPlainTextEdit {
   Text list() const;
   void set_list(View list);
   void add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
-  void remove_link(View link);
+  // The whole line that is this link, with http or https alike; gives the line as it stood, "" when there is
+  // none.
+  Text remove_link(View link);
+  void mark_links(const std::vector<Text>& links);  // until the next call; the first one comes into view
+  bool takes(const QMimeData* data) const { return isEnabled() && canInsertFromMimeData(data); }
   void take(const QMimeData* data) { insertFromMimeData(data); }  // what was dropped beside the box
 
  signals:
@@ -26,7 +31,11 @@ class LinkBox : public QPlainTextEdit {
   void insertFromMimeData(const QMimeData*) override;
 
  private:
-  void paste_links(const QString& text);
+  void paste_text(const QMimeData*);
+  void paste_lines(const QString& text);
+  QTextBlock find_link(View link);
+
+  int latest_ = 0;  // where the latest link was found: a batch goes through the list from top to bottom
 };
 
 // A list as the batch reads it. Letters of a link that GBK lacks are written as a browser sends them.

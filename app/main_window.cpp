@@ -16,6 +16,8 @@
 
 namespace {
 constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
+constexpr View list_not_saved = "网址列表无法保存，请检查磁盘空间和文件夹权限！";
+constexpr View settings_not_saved = "设置无法保存，请检查磁盘空间和文件夹权限！";
 
 // Programs that open archives run what is inside from a folder like "Rar$EX01", and delete it afterwards.
 bool runs_in_archive() {
@@ -192,7 +194,7 @@ void MainWindow::settings_changed() {
 bool MainWindow::save_settings() {
   settings_timer_.stop();
   const bool saved = preferences_.save();
-  if (!saved) status("设置无法保存，请检查磁盘空间和文件夹权限！");
+  saved ? withdraw(settings_not_saved) : remark(Text(settings_not_saved));
   return saved;
 }
 
@@ -202,6 +204,8 @@ void MainWindow::show_pause() {
 
 void MainWindow::connect_list() {
   LinkBox* box = form_->编辑框4;
+  setAcceptDrops(true);
+  for (QLineEdit* field : findChildren<QLineEdit*>()) field->setAcceptDrops(false);  // links go to the list
   list_timer_.setSingleShot(true);
   connect(&list_timer_, &QTimer::timeout, this, &MainWindow::save_list);
   // Not started anew at each change: a quick batch changes the list all the time.
@@ -234,13 +238,22 @@ void MainWindow::take_copied_links() {
 void MainWindow::save_list() {
   list_timer_.stop();
   list_writer_.start([this, list = form_->编辑框4->toPlainText()] {
-    if (!saved_list_.save(list_from_qstring(list)))
-      post([this] { status("网址列表无法保存，请检查磁盘空间和文件夹权限！"); });
+    const bool saved = saved_list_.save(list_from_qstring(list));
+    post([this, saved] { list_saved(saved); });
   });
+}
+
+void MainWindow::list_saved(bool saved) {
+  saved ? withdraw(list_not_saved) : remark(Text(list_not_saved));
 }
 
 void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
+  if (state == BatchState::running) {
+    remarks_.clear();
+    show_status();
+    mark_lines({});
+  }
   QWidget* const focused = focusWidget();
   // The keyboard goes with the work: to the button while a batch runs, then back to the list.
   const bool follows = focused == this || focused == form_->编辑框4 || focused == form_->按钮2;
@@ -256,8 +269,24 @@ void MainWindow::state(BatchState state) {
 }
 
 void MainWindow::status(const Text& text) {
-  form_->标签1->setText(to_qstring(text));
-  form_->标签1->setToolTip(to_qstring(text));
+  status_ = to_qstring(text);
+  show_status();
+}
+
+void MainWindow::remark(const Text& text) {
+  const QString remark = to_qstring(text);
+  if (!remarks_.contains(remark)) remarks_ += remark;
+  show_status();
+}
+
+void MainWindow::withdraw(View text) {
+  if (remarks_.removeAll(to_qstring(text)) > 0) show_status();
+}
+
+void MainWindow::show_status() {
+  const QString all = (QStringList(status_) + remarks_).join(u' ');
+  form_->标签1->setText(all);
+  form_->标签1->setToolTip(all);
 }
 
 void MainWindow::counter(const Text& text) {
@@ -276,8 +305,19 @@ void MainWindow::list(const Text& list) {
   form_->编辑框4->set_list(list);
 }
 
+// Noted by itself: the whole list would be written anew for each link.
 void MainWindow::remove_line(const Text& link) {
-  form_->编辑框4->remove_link(link);
+  const QSignalBlocker no_change_of_the_user(form_->编辑框4);
+  const Text line = form_->编辑框4->remove_link(link);
+  if (line.empty()) return;
+  list_writer_.start([this, line] {
+    const bool saved = saved_list_.remove(line);
+    post([this, saved] { list_saved(saved); });
+  });
+}
+
+void MainWindow::mark_lines(const std::vector<Text>& failed) {
+  form_->编辑框4->mark_links(failed);
 }
 
 AfterBatch MainWindow::after_batch() {

@@ -45,11 +45,13 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
  private:
   void state(BatchState) override;
   void status(const Text&) override;
+  void remark(const Text&) override;
   void counter(const Text&) override;
   void progress(int position) override;
   void message(const Text&) override;
   void list(const Text&) override;
   void remove_line(const Text&) override;
+  void mark_lines(const std::vector<Text>&) override;
   AfterBatch after_batch() override;
   void post(std::function<void()>) override;
   void after(std::chrono::milliseconds, std::function<void()>) override;
@@ -75,7 +77,10 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void start_or_stop();
   void empty_list_asked();
   void take_copied_links();
+  void withdraw(View remark);  // what it tells is no longer so
+  void show_status();
   void save_list();
+  void list_saved(bool);
   void save_links_as();
 
   void ask_how_to_close(bool closing);
@@ -96,6 +101,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   SavedList saved_list_;
   QThreadPool list_writer_;  // one thread: the latest list is written last
   QTimer list_timer_, settings_timer_;
+  QString status_;
+  QStringList remarks_;
   QSystemTrayIcon tray_;
   Batch batch_;
   Updates updates_;

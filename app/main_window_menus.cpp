@@ -30,7 +30,7 @@ void MainWindow::connect_tools() {
   connect(form_->按钮1, &QPushButton::clicked, this, &MainWindow::choose_folder);
   connect(form_->按钮5, &QPushButton::clicked, this, [this] {
     if (!program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())))
-      status("无法打开保存位置，请检查这个文件夹是否存在！");
+      remark("无法打开保存位置，请检查这个文件夹是否存在！");
   });
   connect(form_->按钮2, &QPushButton::clicked, this, &MainWindow::start_or_stop);
   for (const auto key : {Qt::Key_Return, Qt::Key_Enter})
@@ -125,7 +125,7 @@ void MainWindow::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
-  if (form_->编辑框4->isEnabled() && event->mimeData()->hasUrls()) event->acceptProposedAction();
+  if (form_->编辑框4->takes(event->mimeData())) event->acceptProposedAction();
 }
 
 void MainWindow::dropEvent(QDropEvent* event) {

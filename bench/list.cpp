@@ -22,15 +22,9 @@ BENCHMARK(tidy)->Arg(5'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 void paste_links(benchmark::State& state) {
   const Text list = long_list(static_cast<int>(state.range(0)));
-  for (auto _ : state) benchmark::DoNotOptimize(missing_links(list, links_in(list)));
+  for (auto _ : state) benchmark::DoNotOptimize(missing_links(list, links_in(lines_in(list))));
 }
 BENCHMARK(paste_links)->Arg(20'000)->Unit(benchmark::kMillisecond);
-
-void remove_finished_line(benchmark::State& state) {
-  const Text list = long_list(static_cast<int>(state.range(0)));
-  for (auto _ : state) benchmark::DoNotOptimize(line_of(list, "http://detail.tmall.com/missing"));
-}
-BENCHMARK(remove_finished_line)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 void item_addresses(benchmark::State& state) {
   const std::vector<Text> links = lines(long_list(static_cast<int>(state.range(0))));

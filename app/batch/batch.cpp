@@ -42,15 +42,6 @@ Text plainest_name(View name) {
   return title_to_file_name(plain);
 }
 
-// "（第3、7个）"
-Text places(const std::vector<int>& numbers) {
-  constexpr std::size_t most_shown = 10;
-  Text text;
-  for (std::size_t i = 0; i < std::min(numbers.size(), most_shown); ++i)
-    text += (i == 0 ? "（第" : "、") + std::to_string(numbers[i]);
-  return text + (numbers.size() > most_shown ? "……个）" : "个）");
-}
-
 struct Unknown {
   Text list;
   int left_out = 0, links = 0;
@@ -137,6 +128,7 @@ void Batch::start(View list) {
 
   known_ = 0;
   failed_.clear();
+  with_gaps_ = 0;
   latest_problem_.clear();
   if (settings.store.batch.xx27) {
     Unknown unknown = without_known(pending, history_.links());
@@ -185,7 +177,7 @@ bool Batch::make_batch_folder(const Settings& settings) {
     world_.window.message("文件夹：《" + run_.batch_subfolder + "》无法创建，请更换保存位置！");
     return false;
   }
-  world_.window.status("文件夹：《" + run_.batch_subfolder + "》已创建成功！" + remarks());
+  world_.window.status("文件夹：《" + run_.batch_subfolder + "》已创建成功！");
   return true;
 }
 
@@ -266,11 +258,12 @@ void Batch::item_ended(const Outcome& outcome) {
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
   const bool whole = outcome.finished() && outcome.failed == 0;
   if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
+  with_gaps_ += outcome.finished() && !whole;
   if (outcome.finished()) {
     if (settings.store.batch.xx27) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
   } else if (state_ == BatchState::running) {
-    failed_.push_back(run_.position_number);
+    failed_.push_back(line);
   }
   world_.window.progress(0);
   ++run_.items_done;
@@ -281,10 +274,10 @@ void Batch::item_ended(const Outcome& outcome) {
 }
 
 void Batch::end_of_list() {
-  end("全部下载完毕！");
+  end(failed_.empty() && with_gaps_ == 0 ? "全部下载完毕！" : "");
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
-    if (!world_.desktop.power_off()) world_.window.status("无法关闭电脑！");
+    if (!world_.desktop.power_off()) world_.window.remark("无法关闭电脑！");
   } else if (after.close_program) {
     world_.window.quit();
   }
@@ -292,7 +285,10 @@ void Batch::end_of_list() {
 
 void Batch::end(View how) {
   ++pause_;
-  world_.window.status("（" + run_.link_number_text + "）" + Text(how) + remarks());
+  const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
+  world_.window.status("（" + run_.link_number_text + "）" + Text(how) + failures() + skipped +
+                       (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
+  world_.window.mark_lines(failed_);
   world_.window.counter(Text(welcome));
   if (!host_->settings().store.batch.xx12) world_.desktop.play_sound({});
   set_state(BatchState::idle);
@@ -304,15 +300,10 @@ void Batch::end(View how) {
   world_.window.message(links + "这是又拍相册，请用又拍相册下图功能");
 }
 
-// What the user must know at the end, also when nobody watched.
-Text Batch::remarks() const {
+Text Batch::failures() const {
   Text text;
-  if (known_ > 0) text += "跳过" + std::to_string(known_) + "个以前下载过的链接。";
-  const bool stand_alone = host_->settings().options.remove_finished_links;
-  if (!failed_.empty())
-    text += std::to_string(failed_.size()) + "个链接下载失败，仍在地址框中" +
-            (stand_alone ? "" : places(failed_)) + "。";
-  if (!latest_problem_.empty()) text += "最近的问题：" + latest_problem_;
+  if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
+  if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
   return text;
 }
 

@@ -22,13 +22,15 @@ class BatchWindow {
   virtual ~BatchWindow() = default;
   virtual void state(BatchState) = 0;         // the link box is locked unless idle
   virtual void status(const Text&) = 0;       // 标签1
+  virtual void remark(const Text&) = 0;       // behind the status, until the next batch starts
   virtual void counter(const Text&) = 0;      // 透明标签4
   virtual void progress(int position) = 0;    // 进度条1, 0 to 100
   virtual void message(const Text&) = 0;      // a box with OK; the batch doesn't wait for it
   virtual void list(const Text&) = 0;         // tidied, or without known links: an undoable edit
-  virtual void remove_line(const Text&) = 0;  // of a finished link: see line_of
-  virtual AfterBatch after_batch() = 0;       // asked when the list is done
-  virtual void quit() = 0;                    // as 关闭程序
+  virtual void remove_line(const Text&) = 0;  // of a finished link
+  virtual void mark_lines(const std::vector<Text>& failed) = 0;
+  virtual AfterBatch after_batch() = 0;  // asked when the list is done
+  virtual void quit() = 0;               // as 关闭程序
 };
 
 // The event loop of the window's thread.
@@ -73,7 +75,7 @@ class Batch {
   void item_ended(const Outcome&);
   void end_of_list();
   void end(View how);
-  Text remarks() const;
+  Text failures() const;
   void set_state(BatchState);
 
   World world_;
@@ -84,7 +86,8 @@ class Batch {
   BatchState state_ = BatchState::idle;
   BatchRunState run_;  // never changes while an item runs
   int known_ = 0;
-  std::vector<int> failed_;  // position numbers
+  std::vector<Text> failed_;  // lines of the list
+  int with_gaps_ = 0;         // finished links that lack files
   Text latest_problem_;
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "sites/routes.h"
+#include "toolkit/digest.h"
 #include "toolkit/encoding.h"
 #include "toolkit/links.h"
 
@@ -51,6 +52,26 @@ View address_at(View text) {
   return text.substr(0, text.find_last_not_of(".,;:!?)]}") + 1);
 }
 
+// A line that is an address as a whole keeps its Chinese letters, but not the punctuation behind it.
+bool is_whole_link(View line) {
+  const bool link = without_scheme(line).size() < line.size();
+  if (!link || View(".,;:!?)]}").find(line.back()) != View::npos) return false;
+  for (View rest = line; !rest.empty();) {
+    const View letter = first_character(rest);
+    const bool punctuation = letter.size() == 2 && (letter[0] == '\xA1' || letter[0] == '\xA3');
+    if (punctuation || View(" \"'<>`").find(letter) != View::npos) return false;
+    rest.remove_prefix(letter.size());
+  }
+  return true;
+}
+
+// "item.taobao.com/item.htm?id=5", as address lines show it
+bool is_link_without_scheme(View line) {
+  const View host = line.substr(0, std::min(line.find('/'), line.size()));
+  return host.size() < line.size() && address_at(line) == line && host.find('.') != View::npos &&
+         host.find_first_not_of("0123456789.") != View::npos;
+}
+
 }  // namespace
 
 std::optional<Text> subfolder_name(View line) {
@@ -86,6 +107,32 @@ std::vector<Text> links_in(View text) {
   return result;
 }
 
+std::vector<Text> links_in_page(View html) {
+  std::unordered_set<Text> seen;
+  std::vector<Text> result;
+  for (const Text& anchor : entries(html, "<a ", "")) {
+    const Text link = complete_address({}, text_between_markers(anchor, "href=\"", "\""));
+    if (!link.empty() && seen.insert(link).second) result.push_back(link);
+  }
+  return result;
+}
+
+Text lines_in(View text) {
+  Text result;
+  bool found = false;
+  for (const Text& cell : lines(replace(text, "\t", "\n"))) {
+    const Text line = trim(cell);
+    const std::vector<Text> links = links_in(line);
+    const bool whole = is_whole_link(line) || subfolder_name(line) || is_package_path(line);
+    found |= whole || !links.empty();
+    if (whole || is_link_without_scheme(line))
+      result.append(line).append(line_end);
+    else
+      for (const Text& link : links) result.append(link).append(line_end);
+  }
+  return found ? result : Text();
+}
+
 Text missing_links(View list, const std::vector<Text>& links) {
   const std::vector<Text> known = lines(list);
   std::unordered_set<View> seen(known.begin(), known.end());
@@ -96,34 +143,52 @@ Text missing_links(View list, const std::vector<Text>& links) {
   return result.empty() || !open_line ? result : Text(line_end) + result;
 }
 
-std::optional<int> line_of(View list, View link) {
-  std::optional<int> alike;
-  int number = 0;
-  for (const Text& line : lines(list)) {
-    if (line == link) return number;
-    if (!alike && without_scheme(line) == without_scheme(link)) alike = number;
-    ++number;
-  }
-  return alike;
-}
-
 std::optional<Text> list_with_file(View list, const Path& file) {
   if (file.native().ends_with(".csv")) return Text(list) + missing_links(list, {path_in_text(file)});
   if (!file.native().ends_with(".txt")) return std::nullopt;
-  const Text dropped = with_line_ends(page_bytes_to_text(read_file(file).value_or("")));
+  const Text dropped = page_bytes_to_text(read_file(file).value_or(""));
   if (tidy_list(dropped).empty()) return std::nullopt;
-  return dropped;
+  const Text links = lines_in(dropped);
+  return links.empty() ? with_line_ends(dropped) : links;
 }
 
-SavedList::SavedList(Path file) : file_(std::move(file)) {}
+SavedList::SavedList(Path file) : file_(std::move(file)), finished_file_(file_.string() + ".finished") {}
 
+// First the stamp of the list that they were in, then one finished link a line.
 Text SavedList::load() {
   std::error_code error;
   const std::optional<Bytes> saved = read_file(file_);
   readable_ = saved || (!std::filesystem::exists(file_, error) && !error);
-  return replace(saved.value_or(""), old_hint, "");
+  if (!saved) return {};
+  stamp_ = sha256(*saved);
+  const std::vector<Text> finished = lines(read_file(finished_file_).value_or(""));
+  const Text list = replace(*saved, old_hint, "");
+  if (finished.empty() || finished[0] != stamp_) {
+    remove_file(finished_file_);
+    return list;
+  }
+  std::unordered_multiset<View> gone(finished.begin() + 1, finished.end());
+  Text left;
+  for (const Text& line : lines(list)) {
+    const auto found = gone.find(line);
+    if (found == gone.end())
+      left.append(line).append(line_end);
+    else
+      gone.erase(found);
+  }
+  return left;
 }
 
 bool SavedList::save(View list) {
-  return readable_ && write_file(file_, with_line_ends(list));
+  const Text bytes = with_line_ends(list);
+  if (!readable_ || !write_file(file_, bytes)) return false;
+  stamp_ = sha256(bytes);
+  remove_file(finished_file_);
+  return true;
+}
+
+bool SavedList::remove(View line) {
+  std::error_code error;
+  const bool begun = std::filesystem::exists(finished_file_, error);
+  return readable_ && append_file(finished_file_, (begun ? "" : stamp_ + "\n") + Text(line) + "\n");
 }

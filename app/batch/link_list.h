@@ -11,26 +11,30 @@ std::optional<Text> subfolder_name(View line);  // nullopt: the line names no su
 // One link in each line, without blanks, empty lines and repeated lines. An undoable edit when it differs.
 Text tidy_list(View list);
 
-std::vector<Text> links_in(View text);  // the addresses in a copied text
+std::vector<Text> links_in(View text);       // the addresses in a copied text
+std::vector<Text> links_in_page(View html);  // of products that were marked in a browser
+// A copied text as lines of the list: links, sub-folders and packages without the words around them.
+// "" when it holds none.
+Text lines_in(View text);
 // What to put behind the list so that it holds these links, on lines of their own; "" when it has them all.
 Text missing_links(View list, const std::vector<Text>& links);
-
-// Number of the whole line that is this link, from 0; with http or https alike.
-std::optional<int> line_of(View list, View link);
 
 // The list after a file was dropped on it: the lines of a ".txt", or one line more with the path of a ".csv".
 // nullopt: another kind of file, unreadable or empty.
 std::optional<Text> list_with_file(View list, const Path& file);
 
-// url.txt: the link box of the last time.
+// url.txt: the link box of the last time. Finished links are noted in a file beside it, so that a long list
+// isn't written anew for each of them.
 class SavedList {
  public:
   explicit SavedList(Path file);
   Text load();  // before the window shows; "" when there is none
-  bool save(
-      View list);  // one atomic write; false: it failed, or the file could not be read and is left alone
+  // One atomic write; false: it failed, or the file could not be read and is left alone.
+  bool save(View list);
+  bool remove(View line);  // the first one that is equal
 
  private:
-  Path file_;
+  Path file_, finished_file_;
+  Text stamp_;  // tells which url.txt the finished links are missing from
   bool readable_ = true;
 };

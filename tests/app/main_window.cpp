@@ -265,6 +265,54 @@ TEST_F(MainWindowTest, PastedAndCopiedLinksGetLinesOfTheirOwn) {
   emit QGuiApplication::clipboard()->dataChanged();
   emit QGuiApplication::clipboard()->dataChanged();
   EXPECT_EQ(box.toPlainText().trimmed(), QStringLiteral("https://a.com/1\nhttps://a.com/2\nhttps://a.com/3"));
+
+  // Products that were marked in a browser.
+  box.setPlainText(QStringLiteral("https://a.com/1"));
+  box.moveCursor(QTextCursor::End);
+  pasted.setText(QStringLiteral("连衣裙\n¥99\n"));
+  pasted.setHtml(
+      QStringLiteral("<a href=\"https://a.com/th%1i?id=2\">连衣裙</a><p>¥99</p>").arg(QChar(0x1EDD)));
+  box.take(&pasted);
+  EXPECT_EQ(box.toPlainText(), QStringLiteral("https://a.com/1\nhttps://a.com/th%E1%BB%9Di?id=2"));
+  box.moveCursor(QTextCursor::Start);
+  pasted.clear();
+  pasted.setText(QStringLiteral("5"));  // a piece of an address, to mend it by hand
+  box.moveCursor(QTextCursor::EndOfLine);
+  box.take(&pasted);
+  EXPECT_TRUE(box.toPlainText().startsWith(QStringLiteral("https://a.com/15\n")));
+}
+
+TEST_F(MainWindowTest, LinksMayBeDroppedAnywhere) {
+  Started program(folder);
+  QMimeData link;
+  link.setUrls({QUrl(QStringLiteral("https://a.com/1"))});
+  const QPoint place = program.get<QLineEdit>(u"编辑框2").geometry().center();
+  QDragEnterEvent enter(place, Qt::CopyAction, &link, Qt::LeftButton, Qt::NoModifier);
+  QApplication::sendEvent(&program.window, &enter);
+  QDropEvent drop(place, Qt::CopyAction, &link, Qt::LeftButton, Qt::NoModifier);
+  QApplication::sendEvent(&program.window, &drop);
+  EXPECT_TRUE(program.window.acceptDrops() && enter.isAccepted());
+  EXPECT_FALSE(program.get<QLineEdit>(u"编辑框2").acceptDrops());
+  EXPECT_EQ(program.box().list(), "https://a.com/1");
+}
+
+TEST_F(MainWindowTest, OnlyTheFinishedLineGoes) {
+  const QString list = QStringLiteral("http://a.com/12\nhttps://a.com/1\nhttp://a.com/1\nhttps://a.com/2");
+  const struct {
+    View link;
+    Text removed;
+  } cases[] = {{"http://a.com/1", "http://a.com/1"},
+               {"https://a.com/12", "http://a.com/12"},
+               {"http://a.com/2", "https://a.com/2"},
+               {"http://a.com/", ""}};
+  Started program(folder);
+  LinkBox& box = program.box();
+  for (const auto& [link, removed] : cases) {
+    box.setPlainText(list);
+    EXPECT_EQ(box.remove_link(link), removed);
+    EXPECT_EQ(box.document()->blockCount(), removed.empty() ? 4 : 3);
+    EXPECT_FALSE(box.toPlainText().split(u'\n').contains(to_qstring(removed)) && !removed.empty());
+  }
 }
 
 TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {

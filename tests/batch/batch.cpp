@@ -54,16 +54,14 @@ struct Window : BatchWindow {
   void progress(int) override {}
   void message(const Text& text) override { messages.push_back(text); }
   void list(const Text& text) override { box = lines(text); }
-  void remove_line(const Text& line) override {
-    Text text;
-    for (const Text& known : box) text += known + "\r\n";
-    box.erase(box.begin() + line_of(text, line).value());
-  }
+  void remark(const Text& text) override { remarks.push_back(text); }
+  void remove_line(const Text& line) override { box.erase(std::ranges::find(box, line)); }
+  void mark_lines(const std::vector<Text>& failed) override { marked = failed; }
   AfterBatch after_batch() override { return after; }
   void quit() override { ++quits; }
 
   bool running = false;
-  std::vector<Text> statuses, messages, box;
+  std::vector<Text> statuses, remarks, messages, box, marked;
   std::function<void(const Text&)> on_status;
   AfterBatch after;
   int quits = 0;
@@ -140,9 +138,9 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
-  EXPECT_EQ(
-      gbk_to_utf8(window.statuses.back()),
-      gbk_to_utf8("（7/7）全部下载完毕！1个链接下载失败，仍在地址框中。最近的问题：（6/7）文件下载失败！"));
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（7/7）1个链接下载失败，已在地址框中标出。最近的问题：（6/7）文件下载失败！"));
+  EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
       History(folder / "data" / to_path("历史下图.txt")).links(),
@@ -187,15 +185,14 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/throw.jpg"});
   ASSERT_EQ(files().size(), 1u);
   EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
-  EXPECT_EQ(
-      gbk_to_utf8(window.statuses.back()),
-      gbk_to_utf8("（2/2）全部下载完毕！1个链接下载失败，仍在地址框中。最近的问题：（1/2）下载时出错了！"));
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（2/2）1个链接下载失败，已在地址框中标出。最近的问题：（1/2）下载时出错了！"));
 
   settings.options.remove_finished_links = false;
   run("http://a.cn/1.jpg\nhttp://a.cn/throw.jpg\nhttp://a.cn/3.jpg\nhttp://b.cn/throw.jpg\n");
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（4/4）全部下载完毕！2个链接下载失败，仍在地址框中（第2、4个）。最近的问题：（4/"
-                        "4）下载时出错了！"));
+            gbk_to_utf8("（4/4）2个链接下载失败，已在地址框中标出。最近的问题：（4/4）下载时出错了！"));
+  EXPECT_EQ(window.marked, (std::vector<Text>{"http://a.cn/throw.jpg", "http://b.cn/throw.jpg"}));
 }
 
 TEST_F(BatchTest, FullDiskStopsTheBatch) {
@@ -214,6 +211,10 @@ TEST_F(BatchTest, EndActions) {
     EXPECT_EQ(window.quits, after.close_program && !after.power_off);
     EXPECT_EQ(desktop.power_offs, after.power_off);
   }
+  desktop.refuses = true;
+  run("http://a.cn/1.jpg");
+  EXPECT_TRUE(contains(window.statuses.back(), "全部下载完毕！"));
+  EXPECT_EQ(window.remarks, std::vector<Text>{"无法关闭电脑！"});
 }
 
 TEST_F(BatchTest, NothingStartsWithoutLinksKindsOrPlace) {

@@ -49,18 +49,37 @@ TEST(LinkList, AddressesInCopiedText) {
             "https://m.tb.cn/h.5abc?tk=x|http://a.cn/1|https://b.cn/2|");
 }
 
+TEST(LinkList, CopiedTextGivesItsLinks) {
+  struct {
+    const char* why;
+    View text, lines;
+  } const cases[] = {
+      {"a message that shares a product",
+       "【淘宝】https://m.tb.cn/item.htm?id=520 CZ0001 「连衣裙 https」\n点击链接直接打开 或者 "
+       "淘宝搜索直接打开",
+       "https://m.tb.cn/item.htm?id=520|"},
+      {"a table with titles in front and prices behind",
+       "标题\t网址\t价格\n连衣裙 S/M\thttps://a.cn/1\t99.00/件\n裤子\thttp://a.cn/2\t3.5/5",
+       "https://a.cn/1|http://a.cn/2|"},
+      {"a list with sub-folders, packages and an address without its scheme",
+       "-------->女装 春<--------\n/my data/a "
+       "b.csv\r\nhttps://a.cn/连衣裙/1.jpg\nitem.taobao.com/item.htm?id=5\n",
+       "-------->女装 春<--------|/my data/a b.csv|https://a.cn/连衣裙/1.jpg|item.taobao.com/item.htm?id=5|"},
+      {"words alone", "连衣裙\n3.5/5 a.cn/1", ""},
+  };
+  for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), gbk_to_utf8(c.lines)) << c.why;
+
+  EXPECT_EQ(joined(links_in_page("<div><a class=\"pic\" href=\"https://item.jd.com/1.html?a=1&amp;b=2\"><img "
+                                 "src=\"https://img.jd.com/1.jpg\"></a><a href=\"javascript:;\">收藏</a><a "
+                                 "href=\"https://item.jd.com/1.html?a=1&amp;b=2\">连衣裙</a></div>")),
+            "https://item.jd.com/1.html?a=1&b=2|");
+}
+
 TEST(LinkList, NewLinksGetLinesOfTheirOwn) {
   EXPECT_EQ(missing_links("http://a.cn/1", {"http://a.cn/1", "http://a.cn/2", "http://a.cn/2"}),
             "\r\nhttp://a.cn/2\r\n");
   EXPECT_EQ(missing_links("http://a.cn/12\n", {"http://a.cn/1"}), "http://a.cn/1\r\n");
   EXPECT_EQ(missing_links("http://a.cn/1", {"http://a.cn/1"}), "");
-}
-
-TEST(LinkList, FinishedLine) {
-  const View list = "http://a.cn/12\r\nhttps://a.cn/1\r\nhttp://a.cn/1\r\n";
-  EXPECT_EQ(line_of(list, "http://a.cn/1"), 2);
-  EXPECT_EQ(line_of(list, "https://a.cn/12"), 0);
-  EXPECT_EQ(line_of(list, "http://a.cn/"), std::nullopt);
 }
 
 TEST(LinkList, DroppedFiles) {
@@ -86,6 +105,18 @@ TEST(LinkList, SurvivesTheProgram) {
   write_file(folder / "url.txt",
              "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。http://a.cn/1\r\n");
   EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\n");
+
+  // Finished links are noted beside the list, until it is written again.
+  EXPECT_TRUE(list.save("http://a.cn/1\nhttp://a.cn/2\nhttp://a.cn/1\nhttp://a.cn/12"));
+  const Bytes before = read_file(folder / "url.txt").value();
+  EXPECT_TRUE(list.remove("http://a.cn/1") && list.remove("http://a.cn/12"));
+  EXPECT_EQ(read_file(folder / "url.txt"), before);
+  SavedList next(folder / "url.txt");
+  EXPECT_EQ(next.load(), "http://a.cn/2\r\nhttp://a.cn/1\r\n");
+  EXPECT_TRUE(next.remove("http://a.cn/2"));
+  EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\n");
+  EXPECT_TRUE(list.save("http://a.cn/1\nhttp://a.cn/2"));
+  EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\nhttp://a.cn/2\r\n");
 
   std::filesystem::create_directory(folder / "unreadable");
   SavedList unreadable(folder / "unreadable");

@@ -9,8 +9,9 @@ struct DesktopRecorder : Desktop {
   Text clipboard() const override { return copied; }
   bool open_folder(const Path&) override { return true; }
   bool open_page(View address) override { return pages.emplace_back(address), true; }
-  bool power_off() override { return ++power_offs > 0; }
+  bool power_off() override { return ++power_offs, !refuses; }
   int sounds = 0, power_offs = 0;
+  bool refuses = false;
   Text copied;
   std::vector<Text> pages;
 };
