@@ -1,6 +1,6 @@
 #include "app/advanced_settings.h"
 
-#include "app/room.h"
+#include "app/common/room.h"
 #include "platform/gui/text.h"
 #include "toolkit/names.h"
 #include "ui_advanced_settings.h"

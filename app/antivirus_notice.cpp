@@ -1,7 +1,7 @@
 #include "app/antivirus_notice.h"
 
-#include "app/background.h"
-#include "app/messages.h"
+#include "app/common/background.h"
+#include "app/common/messages.h"
 #include "app/update/large_file.h"
 #include "app/update/package.h"
 #include "platform/gui/text.h"

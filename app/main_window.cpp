@@ -7,8 +7,8 @@
 #include <cmath>
 
 #include "app/close_prompt.h"
-#include "app/messages.h"
-#include "app/room.h"
+#include "app/common/messages.h"
+#include "app/common/room.h"
 #include "app/skins.h"
 #include "platform/gui/text.h"
 #include "toolkit/text.h"

@@ -8,8 +8,8 @@
 
 #include "app/advanced_settings.h"
 #include "app/antivirus_notice.h"
+#include "app/common/messages.h"
 #include "app/main_window.h"
-#include "app/messages.h"
 #include "app/review_settings.h"
 #include "platform/gui/shortcut.h"
 #include "platform/gui/text.h"

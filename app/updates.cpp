@@ -2,8 +2,8 @@
 
 #include <QPointer>
 
-#include "app/background.h"
-#include "app/messages.h"
+#include "app/common/background.h"
+#include "app/common/messages.h"
 #include "platform/gui/text.h"
 #include "ui_update_offer.h"
 #include "ui_updater.h"

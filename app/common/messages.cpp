@@ -1,4 +1,4 @@
-#include "app/messages.h"
+#include "app/common/messages.h"
 
 #include <QMessageBox>
 
