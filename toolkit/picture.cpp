@@ -110,7 +110,7 @@ struct Picture::Data {
 
   bool to_be_marked(const WatermarkSettings&) const;
   void add(Mark, int mark_quality);
-  QImage draw() const;
+  QImage draw(QSize) const;
   Bytes write(const QImage&) const;
 };
 
@@ -126,8 +126,8 @@ void Picture::Data::add(Mark mark, int mark_quality) {
   quality = mark_quality;
 }
 
-QImage Picture::Data::draw() const {
-  const QSize unturned = turned(size, turn);
+QImage Picture::Data::draw(QSize wanted) const {
+  const QSize unturned = turned(wanted, turn);
   QImage image = View(format) == "jpeg" ? read_jpeg(file, unturned) : Reader(file, format)->read();
   if (image.isNull()) return image;
   image = in_drawable_format(image);
@@ -135,8 +135,8 @@ QImage Picture::Data::draw() const {
     image = image.scaled(unturned, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   if (turn) image = turned(image, turn);
   for (const PlacedMark& mark : marks)
-    mark.draw(image, QTransform::fromScale(double(size.width()) / mark.picture.width(),
-                                           double(size.height()) / mark.picture.height()));
+    mark.draw(image, QTransform::fromScale(double(wanted.width()) / mark.picture.width(),
+                                           double(wanted.height()) / mark.picture.height()));
   return image;
 }
 
@@ -193,9 +193,14 @@ void Picture::apply_picture_watermark(const WatermarkSettings& settings) {
   if (data_->to_be_marked(settings)) data_->add(picture_mark(settings, data_->size), settings.quality);
 }
 
+QImage Picture::image(QSize wanted) const {
+  const bool whole = !broken_off(data_->file, data_->format);
+  return whole ? data_->draw(wanted.boundedTo(data_->size)) : QImage();
+}
+
 Bytes Picture::bytes() const {
   if (!data_->resized && data_->marks.empty()) return data_->file;
-  const QImage image = data_->draw();
+  const QImage image = data_->draw(data_->size);
   Bytes changed = image.isNull() ? Bytes() : data_->write(image);
   return changed.empty() ? data_->file : changed;
 }

@@ -6,6 +6,9 @@
 
 #include "platform/files.h"
 
+class QImage;
+class QSize;
+
 // The section "下图水印" of the settings.
 struct WatermarkSettings;
 
@@ -20,6 +23,8 @@ class Picture {
   void resize_to_width(int most);  // only when it is wider
   void apply_text_watermark(const WatermarkSettings&, View middle);
   void apply_picture_watermark(const WatermarkSettings&);
+  // To be shown or joined: stretched to this size, but never larger than it is. Null when it can't be read.
+  QImage image(QSize wanted) const;
   Bytes bytes() const;  // in the kind it came in; the fetched bytes when nothing changed
 
  private:

@@ -118,33 +118,77 @@ QImage read_jpeg(View file, QSize wanted) {
   return image;
 }
 
-Bytes write_jpeg(const QImage& picture, int quality) {
-  const QImage image = picture.convertToFormat(QImage::Format_RGB32);
-  const QByteArray profile = image.colorSpace().iccProfile();
-  Codec<jpeg_compress_struct> jpeg;
-  unsigned char* bytes = nullptr;
-  unsigned long size = 0;
-  const bool written = jpeg.errors.none_in([&] {
+struct JpegWriter::Data {
+  // The library asks for more room whenever it has filled what it got.
+  struct Output : jpeg_destination_mgr {
+    Output() : jpeg_destination_mgr() {
+      init_destination = [](j_compress_ptr jpeg) { of(jpeg).grow(); };
+      empty_output_buffer = [](j_compress_ptr jpeg) -> boolean { return of(jpeg).grow(), TRUE; };
+      term_destination = [](j_compress_ptr jpeg) {
+        of(jpeg).bytes.resize(of(jpeg).bytes.size() - jpeg->dest->free_in_buffer);
+      };
+    }
+    static Output& of(j_compress_ptr jpeg) { return *static_cast<Output*>(jpeg->dest); }
+    void grow() {
+      const std::size_t full = bytes.size();
+      bytes.resize(std::max<std::size_t>(2 * full, 1 << 16));
+      next_output_byte = reinterpret_cast<JOCTET*>(bytes.data() + full);
+      free_in_buffer = bytes.size() - full;
+    }
+    Bytes bytes{};
+  };
+
+  Output output{};
+  Codec<jpeg_compress_struct> jpeg{};
+  bool good = false;
+};
+
+JpegWriter::JpegWriter(QSize size, const JpegLook& look, const QByteArray& colour_profile)
+    : data_(std::make_unique<Data>()) {
+  constexpr qint64 most_kept = 64'000'000;  // the best code for all pixels is found when all are there
+  auto& jpeg = data_->jpeg;
+  data_->good = jpeg.errors.none_in([&] {
     jpeg_create_compress(&jpeg);
-    jpeg_mem_dest(&jpeg, &bytes, &size);
-    jpeg.image_width = JDIMENSION(image.width());
-    jpeg.image_height = JDIMENSION(image.height());
+    jpeg.dest = &data_->output;
+    jpeg.image_width = JDIMENSION(size.width());
+    jpeg.image_height = JDIMENSION(size.height());
     jpeg.input_components = 4;
     jpeg.in_color_space = JCS_EXT_BGRX;
     jpeg_set_defaults(&jpeg);
-    jpeg_set_quality(&jpeg, quality, TRUE);
-    if (quality >= 90) jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
+    if (look.grey) jpeg_set_colorspace(&jpeg, JCS_GRAYSCALE);
+    jpeg_set_quality(&jpeg, look.quality, TRUE);
+    jpeg.smoothing_factor = look.smoothing;
+    jpeg.optimize_coding = look.optimal_code && qint64(size.width()) * size.height() <= most_kept;
+    if (look.fine_colour) jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1;
     jpeg_start_compress(&jpeg, TRUE);
-    if (!profile.isEmpty())
-      jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(profile.data()),
-                             unsigned(profile.size()));
-    while (jpeg.next_scanline < jpeg.image_height) {
-      JSAMPROW line = const_cast<JSAMPROW>(image.constScanLine(int(jpeg.next_scanline)));
+    if (!colour_profile.isEmpty())
+      jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(colour_profile.data()),
+                             unsigned(colour_profile.size()));
+  });
+}
+
+JpegWriter::~JpegWriter() = default;
+
+void JpegWriter::write(const QImage& lines) {
+  auto& jpeg = data_->jpeg;
+  data_->good = data_->good && jpeg.errors.none_in([&] {
+    for (int y = 0; y < lines.height(); ++y) {
+      JSAMPROW line = const_cast<JSAMPROW>(lines.constScanLine(y));
       jpeg_write_scanlines(&jpeg, &line, 1);
     }
-    jpeg_finish_compress(&jpeg);
   });
-  if (!written) return {};  // the pointer is no longer valid then
-  const std::unique_ptr<unsigned char, decltype(&std::free)> owner(bytes, &std::free);
-  return {reinterpret_cast<const char*>(bytes), size};
+}
+
+Bytes JpegWriter::finish() {
+  auto& jpeg = data_->jpeg;
+  const bool written = data_->good && jpeg.errors.none_in([&] { jpeg_finish_compress(&jpeg); });
+  return written ? std::move(data_->output.bytes) : Bytes();
+}
+
+Bytes write_jpeg(const QImage& picture, int quality) {
+  const QImage image = picture.convertToFormat(QImage::Format_RGB32);
+  JpegWriter writer(image.size(), {.quality = quality, .fine_colour = quality >= 90},
+                    image.colorSpace().iccProfile());
+  writer.write(image);
+  return writer.finish();
 }
