@@ -1,5 +1,5 @@
-// A photo of 4000 × 3000 pixels to 800 wide, with a text mark and a logo. The photo is made at the first
-// start and stays in the temporary folder; a second start then shows what others need for the resizing alone:
+// A photo of 4000 × 3000 pixels to 800 wide, with a text mark and a logo. What others need for the resizing
+// alone, after a first start:
 //   /usr/bin/time -v convert /tmp/kolvane-photo.jpg -resize 800 /tmp/small.jpg
 //   /usr/bin/time -v vipsthumbnail /tmp/kolvane-photo.jpg -s 800 -o /tmp/small.jpg
 #include "toolkit/picture.h"
@@ -8,37 +8,14 @@
 #include <sys/resource.h>
 
 #include <QGuiApplication>
-#include <QImage>
-#include <cmath>
-#include <random>
 
+#include "bench/photo.h"
 #include "toolkit/watermark_settings.h"
 
 namespace {
 
-QImage made_photo() {
-  QImage image(4000, 3000, QImage::Format_RGB32);
-  std::minstd_rand noise;
-  for (int y = 0; y < image.height(); ++y) {
-    auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-    for (int x = 0; x < image.width(); ++x) {
-      const auto wave = [&](double length) {
-        return static_cast<int>(120 + 100 * std::sin(x / length) * std::cos(y / length)) + int(noise() % 16);
-      };
-      line[x] = qRgb(wave(37), wave(90), wave(211));
-    }
-  }
-  return image;
-}
-
-Bytes photo() {
-  const Path file = std::filesystem::temp_directory_path() / "kolvane-photo.jpg";
-  if (!std::filesystem::exists(file)) made_photo().save(QString::fromStdString(file.native()), "jpeg", 90);
-  return read_file(file).value();
-}
-
 void mark_and_resize(benchmark::State& state) {
-  const Bytes file = photo();
+  const Bytes file = read_file(photo()).value();
   WatermarkSettings settings;
   settings.text_left = "达令 Kolvane";
   for ([[maybe_unused]] auto _ : state) {

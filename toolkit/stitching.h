@@ -1,0 +1,23 @@
+#pragma once
+// How pictures stand in one long picture, from top to bottom, and where it is cut.
+#include <QRect>
+#include <QSize>
+#include <random>
+#include <vector>
+
+#include "platform/files.h"
+
+struct StackedPicture {
+  Path file{};
+  QSize size{};           // as drawn
+  int left = 0, gap = 0;  // from the left edge, and below the picture before
+  bool operator==(const StackedPicture&) const = default;
+};
+
+std::vector<QRect> places(const std::vector<StackedPicture>&);
+int height_of(const std::vector<StackedPicture>&);
+QSize scaled_to_width(QSize, int width);
+
+// The heights of the slices, from the top. A slice has at least one line.
+std::vector<int> equal_slices(int height, int slice);
+std::vector<int> random_slices(int height, int least, int most, std::minstd_rand&);
