@@ -51,7 +51,7 @@ void AntivirusNotice::remember_choice() {
 
 void AntivirusNotice::download_security_installer() {
   const Text expected = preferences_.service(checksum);
-  if (file_sha256(installer_) == expected) return installer_ended(true);
+  if (has_sha256(installer_, expected)) return installer_ended(true);
   installer_download_running_ = true;
   form_->超级按钮1->setEnabled(false), form_->超级按钮2->setEnabled(false);
   show_installer_progress(0);
@@ -62,7 +62,7 @@ void AntivirusNotice::download_security_installer() {
   };
   const auto fetch = [this, expected, progress, url = preferences_.service(address)](std::stop_token stop) {
     const bool whole = multi_connection_download(http_, url, installer_, progress, stop);
-    const bool genuine = whole && file_sha256(installer_) == expected;
+    const bool genuine = whole && has_sha256(installer_, expected);
     if (!genuine) remove_file(installer_);
     return genuine;
   };

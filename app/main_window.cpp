@@ -81,6 +81,20 @@ std::vector<std::pair<QAbstractButton*, bool*>> MainWindow::option_boxes() {
 }
 
 void MainWindow::restore() {
+  show_options();
+  form_->编辑框4->setPlainText(to_qstring(saved_list_.load()));
+  restore_size();
+  preferences_.edited = [this] {
+    show_options();
+    batch_.use(preferences_.snapshot());
+  };
+  if (runs_in_archive()) post([this] { message("请解压后再使用本软件，否则软件容易出错哦！"); });
+}
+
+// The controls say nothing meanwhile: each of them would store what the others don't show yet.
+void MainWindow::show_options() {
+  std::vector<QSignalBlocker> quiet;
+  for (QWidget* control : findChildren<QWidget*>()) quiet.emplace_back(control);
   Options& options = preferences_.options;
   for (const auto& [box, on] : option_boxes()) box->setChecked(*on);
   form_->组合框1->setCurrentText(to_qstring(options.price_operation));
@@ -90,14 +104,12 @@ void MainWindow::restore() {
   if (!std::filesystem::is_directory(options.save_folder, ignored))
     preferences_.absent_folder = std::exchange(options.save_folder, first_save_folder());
   form_->编辑框2->setText(path_to_qstring(options.save_folder));
-  form_->编辑框4->setPlainText(to_qstring(saved_list_.load()));
   const int skin = static_cast<int>(number(preferences_.file.read("Kolvane", "皮肤")));
   form_->编辑框77->setValue(skin >= 1 && skin <= skin_count ? skin : standard_skin);
   apply_skin(form_->编辑框77->value());
+  for (const auto& [label, service] : page_links()) label->setVisible(!preferences_.service(service).empty());
   couple(nullptr);
   show_pause();
-  restore_size();
-  if (runs_in_archive()) post([this] { message("请解压后再使用本软件，否则软件容易出错哦！"); });
 }
 
 void MainWindow::restore_size() {
@@ -334,6 +346,7 @@ void MainWindow::after(std::chrono::milliseconds pause, std::function<void()> wo
 
 void MainWindow::start_or_stop() {
   if (batch_.state() != BatchState::idle) return batch_.stop();
+  preferences_.take_edits();
   batch_.start(form_->编辑框4->list());
 }
 

@@ -11,6 +11,7 @@
 #include "app/updates.h"
 
 class QAbstractButton;
+class QLabel;
 namespace Ui {
 class MainForm;
 }
@@ -57,6 +58,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void after(std::chrono::milliseconds, std::function<void()>) override;
 
   void restore();
+  void show_options();
   void restore_size();
   void store_size();
   void connect_options();
@@ -64,7 +66,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void connect_tools();
   void connect_menus();
   void show_tray_icon();
-  void show_links();
+  std::vector<std::pair<QLabel*, View>> page_links();
 
   std::vector<std::pair<QAbstractButton*, bool*>> option_boxes();
   void box_toggled(QAbstractButton*);

@@ -29,8 +29,9 @@ void MainWindow::connect_tools() {
   form_->超级按钮2->setMenu(form_->tools_menu);
   connect(form_->按钮1, &QPushButton::clicked, this, &MainWindow::choose_folder);
   connect(form_->按钮5, &QPushButton::clicked, this, [this] {
-    if (!program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())))
-      remark("无法打开保存位置，请检查这个文件夹是否存在！");
+    constexpr View problem = "无法打开保存位置，请检查这个文件夹是否存在！";
+    program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())) ? withdraw(problem)
+                                                                            : remark(Text(problem));
   });
   connect(form_->按钮2, &QPushButton::clicked, this, &MainWindow::start_or_stop);
   for (const auto key : {Qt::Key_Return, Qt::Key_Enter})
@@ -55,7 +56,11 @@ void MainWindow::connect_menus() {
       {form_->about, [this] { about(); }},
       {form_->supported_platforms, [this] { show_platforms(); }},
   };
-  for (const auto& [action, work] : entries) connect(action, &QAction::triggered, this, work);
+  for (const auto& [action, work] : entries)
+    connect(action, &QAction::triggered, this, [this, work = work] {
+      preferences_.take_edits();
+      work();
+    });
 
   auto* modes = new QActionGroup(this);
   modes->addAction(form_->old_aliexpress_mode);
@@ -66,18 +71,15 @@ void MainWindow::connect_menus() {
     preferences_.store.batch.old_aliexpress_mode = form_->old_aliexpress_mode->isChecked();
     settings_changed();
   });
-  show_links();
-}
-
-// Addresses of the maker's pages are settings: without one, its label stays away.
-void MainWindow::show_links() {
-  const std::pair<QLabel*, View> links[] = {
-      {form_->透明标签9, "交流群1"}, {form_->透明标签2, "交流群2"}, {form_->透明标签7, "官方网站"}};
-  for (const auto& [label, service] : links) {
-    label->setVisible(!preferences_.service(service).empty());
+  for (const auto& [label, service] : page_links()) {
     label->setText(QStringLiteral("<a href=\"#\">%1</a>").arg(label->text()));
     connect(label, &QLabel::linkActivated, this, [this, service = service] { open_address(service); });
   }
+}
+
+// Addresses of the maker's pages are settings: without one, its label stays away.
+std::vector<std::pair<QLabel*, View>> MainWindow::page_links() {
+  return {{form_->透明标签9, "交流群1"}, {form_->透明标签2, "交流群2"}, {form_->透明标签7, "官方网站"}};
 }
 
 void MainWindow::connect_updates() {
@@ -162,6 +164,7 @@ void MainWindow::advanced_settings_asked() {
 }
 
 void MainWindow::open_advanced_settings() {
+  preferences_.take_edits();
   auto* window = new AdvancedSettings(this, preferences_.store);
   window->setAttribute(Qt::WA_DeleteOnClose);
   connect(window, &QDialog::accepted, this, [this] {

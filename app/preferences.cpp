@@ -5,19 +5,41 @@ Preferences::Preferences(const Path& config_folder, const Path& data_folder)
       exclude_words_file(data_folder / "Exclude.txt"),
       options(load_options(file)),
       store(load_settings(file, exclude_words_file)),
-      services(load_services(file)) {}
+      services(load_services(file)),
+      saved_words_(store.exclude_words) {}
 
 Text Preferences::service(View name) const {
   const auto found = services.find(Text(name));
   return found == services.end() ? Text() : found->second;
 }
 
-bool Preferences::save() {
+void Preferences::write_down() {
   Options kept = options;
   if (!absent_folder.empty()) kept.save_folder = absent_folder;
   store_options(kept, file);
   store_settings(store, file);
-  const bool words_kept = read_file(exclude_words_file).value_or(Bytes{}) == store.exclude_words ||
-                          write_file(exclude_words_file, store.exclude_words);
-  return file.save() && words_kept;
+}
+
+void Preferences::take_edits() {
+  write_down();
+  const bool new_lines = file.take_edits();
+  const Bytes words = read_file(exclude_words_file).value_or(saved_words_);
+  if (!new_lines && words == saved_words_) return;
+  const bool words_changed_here = store.exclude_words != saved_words_;
+  const Text own_words = words_changed_here ? store.exclude_words : words;
+  options = load_options(file);
+  absent_folder.clear();
+  store = load_settings(file, exclude_words_file);
+  store.exclude_words = own_words;
+  services = load_services(file);
+  saved_words_ = words;
+  edited();
+}
+
+bool Preferences::save() {
+  take_edits();
+  write_down();
+  if (store.exclude_words != saved_words_ && write_file(exclude_words_file, store.exclude_words))
+    saved_words_ = store.exclude_words;
+  return file.save() && store.exclude_words == saved_words_;
 }

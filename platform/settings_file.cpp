@@ -42,10 +42,22 @@ View value_of(View stored) {
 }  // namespace
 
 SettingsFile::SettingsFile(Path file) : file_(std::move(file)) {
-  const auto bytes = read_file(file_);
   std::error_code error;
-  readable_ = bytes || !std::filesystem::exists(file_, error);
-  View rest = bytes ? View(*bytes) : View();
+  readable_ = take_edits() || read_file(file_) || !std::filesystem::exists(file_, error);
+}
+
+bool SettingsFile::take_edits() {
+  const std::optional<Bytes> bytes = read_file(file_);
+  if (!bytes || *bytes == on_disk_) return false;
+  readable_ = true;
+  on_disk_ = *bytes;
+  read_lines(on_disk_);
+  for (const Change& change : unsaved_) apply(change);
+  return true;
+}
+
+void SettingsFile::read_lines(View rest) {
+  lines_.clear();
   Text section;
   while (!rest.empty()) {
     const auto end = std::min(rest.find('\n'), rest.size());
@@ -88,40 +100,49 @@ std::map<Text, Text> SettingsFile::section(View name) const {
 }
 
 void SettingsFile::write(View section, View key, View value) {
-  const Text stored = stored_form(value);
-  Line line{.section = Text(section), .key = Text(key), .value = Text(value_of(stored))};
-  line.raw = line.key + "=" + stored;
-  const auto old = find(section, key);
-  if (old != lines_.end() && old->value == line.value) return;
-  changed_ = true;
-  if (old != lines_.end()) {
-    lines_[static_cast<std::size_t>(old - lines_.begin())] = std::move(line);
-    return;
-  }
-  // Below the last line of the section that says something; a new section goes to the end.
-  const auto last = std::find_if(lines_.rbegin(), lines_.rend(), [&](const Line& other) {
-    return same_name(other.section, section) && !trimmed(other.raw).empty();
-  });
-  if (last != lines_.rend()) {
-    lines_.insert(last.base(), std::move(line));
-    return;
-  }
-  lines_.push_back({.section = line.section, .raw = "[" + line.section + "]"});
-  lines_.push_back(std::move(line));
+  Change change{Text(section), Text(key), Text(value)};
+  if (apply(change)) unsaved_.push_back(std::move(change));
 }
 
 void SettingsFile::remove(View section, View key) {
-  const auto line = find(section, key);
-  if (line == lines_.end()) return;
-  lines_.erase(line);
-  changed_ = true;
+  Change change{Text(section), Text(key), std::nullopt};
+  if (apply(change)) unsaved_.push_back(std::move(change));
+}
+
+bool SettingsFile::apply(const Change& change) {
+  const auto old = find(change.section, change.key);
+  if (!change.value) {
+    if (old == lines_.end()) return false;
+    lines_.erase(old);
+    return true;
+  }
+  const Text stored = stored_form(*change.value);
+  Line line{.section = change.section, .key = change.key, .value = Text(value_of(stored))};
+  line.raw = line.key + "=" + stored;
+  if (old != lines_.end() && old->value == line.value) return false;
+  if (old != lines_.end()) {
+    lines_[static_cast<std::size_t>(old - lines_.begin())] = std::move(line);
+    return true;
+  }
+  // Below the last line of the section that says something; a new section goes to the end.
+  const auto last = std::find_if(lines_.rbegin(), lines_.rend(), [&](const Line& other) {
+    return same_name(other.section, line.section) && !trimmed(other.raw).empty();
+  });
+  if (last == lines_.rend()) {
+    lines_.push_back({.section = line.section, .raw = "[" + line.section + "]"});
+    lines_.push_back(std::move(line));
+  } else {
+    lines_.insert(last.base(), std::move(line));
+  }
+  return true;
 }
 
 bool SettingsFile::save() {
-  if (!changed_) return true;
+  if (unsaved_.empty()) return true;
   Bytes bytes;
   for (const Line& line : lines_) bytes += line.raw + "\r\n";
   if (!readable_ || !write_file(file_, bytes)) return false;
-  changed_ = false;
+  on_disk_ = std::move(bytes);
+  unsaved_.clear();
   return true;
 }

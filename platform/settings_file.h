@@ -14,15 +14,24 @@ class SettingsFile {
   void write(View section, View key, View value);  // in memory; line breaks become blanks
   void remove(View section, View key);
   bool save();  // one atomic write; true when nothing had changed
+  // What the user wrote into the file meanwhile. Values that were written here and not yet saved stay.
+  bool take_edits();  // true: there was something new
 
  private:
   struct Line {
     Text section{}, key{}, value{}, raw{};
   };
+  struct Change {
+    Text section, key;
+    std::optional<Text> value;  // nullopt: removed
+  };
+  void read_lines(View bytes);
+  bool apply(const Change&);  // false: it stood so
   std::vector<Line>::const_iterator find(View section, View key) const;
 
   Path file_;
   std::vector<Line> lines_;
+  std::vector<Change> unsaved_;
+  Bytes on_disk_;
   bool readable_ = true;  // a file that is there but could not be read is never written over
-  bool changed_ = false;
 };

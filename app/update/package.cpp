@@ -9,6 +9,7 @@
 
 #include "platform/release.h"
 #include "toolkit/digest.h"
+#include "toolkit/text.h"
 
 namespace {
 using Digest = std::unique_ptr<EVP_MD_CTX, Release<EVP_MD_CTX_free>>;
@@ -76,9 +77,9 @@ bool unpack_all(const Path& package, const Path& folder) {
 }
 }  // namespace
 
-Text file_sha256(const Path& file) {
+bool has_sha256(const Path& file, View digits) {
   const std::optional<Bytes> bytes = read_file(file);
-  return bytes ? sha256(*bytes) : Text{};
+  return bytes && digits.size() == 64 && begins_with(digits, sha256(*bytes));
 }
 
 bool signature_holds(View bytes, View signature, View public_key) {

@@ -143,6 +143,34 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   EXPECT_TRUE(kept.store.batch.xx38);  // set in the other window meanwhile
 }
 
+TEST_F(MainWindowTest, SettingsThatTheUserEditsByHandAreTakenIn) {
+  write_file(folder / "data/Exclude.txt", "广告");
+  Started program(folder);
+  const Path file = folder / "config/qvmo_set.ini";
+  const auto edit = [&](View key, View value) {
+    SettingsFile by_hand(file);
+    by_hand.write(key == "官方网站" ? "网址设置" : "Kolvane", key, value);
+    ASSERT_TRUE(by_hand.save());
+  };
+  wait_until([&] { return !SettingsFile(file).read("Kolvane", "下载主图").empty(); });
+  edit("官方网站", "https://example.com");
+  edit("下载视频", "是");
+  edit("xx9", "是");
+  write_file(folder / "data/Exclude.txt", "好评");
+  program.button(u"选择框6").click();  // writes the file
+  wait_until([&] { return SettingsFile(file).read("Kolvane", "下载其他图") == "是"; });
+  EXPECT_EQ(SettingsFile(file).read("Kolvane", "xx9"), "是");
+  EXPECT_EQ(read_file(folder / "data/Exclude.txt"), "好评");
+  EXPECT_TRUE(program.on(u"选择框18") && program.on(u"选择框6"));
+  program.get<QAction>(u"open_site").trigger();
+  EXPECT_EQ(program.desktop.pages, std::vector<Text>{"https://example.com"});
+
+  edit("xx10", "是");
+  program.button(u"按钮8").click();
+  auto& advanced = *program.window.findChild<AdvancedSettings*>();
+  EXPECT_TRUE(advanced.findChild<QCheckBox*>(QStringLiteral("选择框10"))->isChecked());
+}
+
 TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   std::filesystem::rename(folder / "save", folder / "unplugged");
   {

@@ -60,3 +60,19 @@ TEST(SettingsFile, TellsWhenItCouldNotBeSaved) {
   EXPECT_FALSE(settings.save());
   EXPECT_FALSE(settings.save());
 }
+
+TEST(SettingsFile, TakesInWhatTheUserWroteMeanwhile) {
+  TemporaryFolder folder;
+  const Path file = folder / "qvmo_set.ini";
+  ASSERT_TRUE(write_file(file, "[Kolvane]\r\na=1\r\nb=1\r\nc=1\r\n"));
+  SettingsFile settings(file);
+  settings.write("Kolvane", "b", "2");
+  settings.remove("Kolvane", "c");
+  EXPECT_FALSE(settings.take_edits());
+  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\nc=1\n[网址设置]\nd=4\n"));
+  EXPECT_TRUE(settings.take_edits());
+  EXPECT_FALSE(settings.take_edits());
+  ASSERT_TRUE(settings.save());
+  EXPECT_EQ(*read_file(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=4\r\n");
+  EXPECT_FALSE(settings.take_edits());
+}

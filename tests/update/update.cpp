@@ -4,6 +4,9 @@
 #include <openssl/evp.h>
 #include <zip.h>
 
+#include <algorithm>
+#include <cctype>
+
 #include "app/update/package.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
@@ -50,6 +53,17 @@ class Signer {
   std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> key_{EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"),
                                                       EVP_PKEY_free};
 };
+
+TEST(Package, ChecksumsMayBeWrittenInAnyCase) {
+  const TemporaryFolder folder;
+  write_file(folder / "a", "abc");
+  const Text small = "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad";
+  Text large = small;
+  std::ranges::transform(large, large.begin(), [](unsigned char c) { return std::toupper(c); });
+  EXPECT_TRUE(has_sha256(folder / "a", small) && has_sha256(folder / "a", large));
+  for (const View other : {View(small).substr(1), View()}) EXPECT_FALSE(has_sha256(folder / "a", other));
+  EXPECT_FALSE(has_sha256(folder / "missing", small));
+}
 
 TEST(LargeFile, ComesInPartsOrInOnePiece) {
   const struct {
