@@ -4,7 +4,7 @@
 #include <memory>
 #include <thread>
 
-#include "app/preferences.h"
+#include "app/common/preferences.h"
 #include "platform/desktop.h"
 #include "platform/http.h"
 

@@ -58,11 +58,11 @@ int main(int argc, char** argv) {
   const std::unique_ptr<Http> http = make_http();
   PageService pages(http->cookies(), browser_options(preferences));
   QtDesktop desktop;
-  const auto log_in_first = [&pages] {
-    pages.open_browser(
-        {.hint = "【内部浏览器】先登录，再下图，可以减少验证。请先访问要下图的网站，再登录！"});
+  const auto show_browser = [&pages](View address) {
+    pages.open_browser({.hint = "【内部浏览器】先登录，再下图，可以减少验证。请先访问要下图的网站，再登录！"},
+                       address);
   };
-  MainWindow window({*http, pages, desktop, preferences, data_folder(), log_in_first});
+  MainWindow window({*http, pages, desktop, preferences, data_folder(), show_browser});
   on_end_asked(&window, [&window] { window.quit(); });
   shown = &window;
   window.show();

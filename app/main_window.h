@@ -7,7 +7,7 @@
 
 #include "app/batch/batch.h"
 #include "app/batch/link_list.h"
-#include "app/preferences.h"
+#include "app/common/program.h"
 #include "app/updates.h"
 
 class QAbstractButton;
@@ -15,16 +15,6 @@ class QLabel;
 namespace Ui {
 class MainForm;
 }
-
-// What the windows work with.
-struct Program {
-  Http& http;
-  Pages& pages;
-  Desktop& desktop;
-  Preferences& preferences;
-  Path data_folder;
-  std::function<void()> log_in_first = [] {};  // shows the built-in browser
-};
 
 class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Q_OBJECT

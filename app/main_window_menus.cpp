@@ -43,7 +43,7 @@ void MainWindow::connect_tools() {
 void MainWindow::connect_menus() {
   const std::pair<QAction*, std::function<void()>> entries[] = {
       {form_->save_links, [this] { save_links_as(); }},
-      {form_->log_in_first, [this] { program_.log_in_first(); }},
+      {form_->log_in_first, [this] { program_.show_browser(""); }},
       {form_->open_site, [this] { open_address("官方网站"); }},
       {form_->open_help, [this] { open_address("官方网站"); }},
       {form_->check_updates, [this] { updates_.check(); }},

@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <thread>
 
-#include "app/preferences.h"
+#include "app/common/preferences.h"
 #include "app/update/update.h"
 
 class Updates : public QObject {

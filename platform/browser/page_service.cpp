@@ -128,8 +128,8 @@ void PageService::open_browser(const PageProfile& profile, View address) {
     browser_ = make_window(profile);
     browser_->offer_address_line();
     browser_->when_closed = [this] { save_cookies(); };
-    if (!address.empty()) browser_->open(address);
   }
+  if (!address.empty()) browser_->open(address);
   browser_->reveal();
 }
 

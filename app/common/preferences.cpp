@@ -1,4 +1,4 @@
-#include "app/preferences.h"
+#include "app/common/preferences.h"
 
 Preferences::Preferences(const Path& config_folder, const Path& data_folder)
     : file(config_folder / "qvmo_set.ini"),
