@@ -26,8 +26,8 @@ bool SingleInstance::claim(std::function<void()> show) {
     QLocalSocket other;
     other.connectToServer(name_);
     constexpr int patience = 2000;
-    other.waitForConnected(patience);
-    return false;
+    // When nobody answers, the file may be a full disk's or another computer's: those hold no lock on it.
+    if (other.waitForConnected(patience) || !lock_.removeStaleLockFile() || !lock_.tryLock()) return false;
   }
   QLocalServer::removeServer(name_);  // what a crash left
   server_.setSocketOptions(QLocalServer::UserAccessOption);

@@ -20,6 +20,14 @@ TEST(Start, ASecondProgramShowsTheFirst) {
   EXPECT_TRUE(SingleInstance(folder.path()).claim([] {}));
 }
 
+TEST(Start, WhatAnEarlierProgramLeftNeverKeepsTheNextAway) {
+  const TemporaryFolder folder;
+  for (View left : {"", "1\nKolvane\nold-computer\n0123456789abcdef\nfedcba9876543210\n"}) {
+    write_file(folder / "running", left);
+    EXPECT_TRUE(SingleInstance(folder.path()).claim([] {})) << left;
+  }
+}
+
 TEST(Start, LauncherRunsTheProgramWhateverItsFolderIsCalled) {
   const Bytes text = launcher("Kolvane", "正式版", R"(/opt/my "100%" $tools/kolvane)", "/i.png");
   EXPECT_NE(text.find(R"(Exec="/opt/my \\"100%%\\" \\$tools/kolvane")"), Bytes::npos) << text;
