@@ -16,6 +16,7 @@ namespace {
 constexpr int first_lead = 0x81, last_lead = 0xFE, first_trail = 0x40, last_trail = 0xFE;
 constexpr int trails = last_trail - first_trail + 1;
 constexpr char16_t euro = u'\u20AC';
+constexpr const char* gb18030 = "GB18030";
 
 unsigned char byte(char c) {
   return static_cast<unsigned char>(c);
@@ -27,7 +28,7 @@ struct Tables {
   std::array<std::uint16_t, 0x10000> to_gbk{};
 
   Tables() {
-    iconv_t codec = iconv_open("UTF-16LE", "GB18030");
+    iconv_t codec = iconv_open("UTF-16LE", gb18030);
     if (codec == iconv_t(-1)) throw std::runtime_error("the C library lacks its GB18030 table");
     for (int lead = first_lead; lead <= last_lead; ++lead)
       for (int trail = first_trail; trail <= last_trail; ++trail) add(codec, lead, trail);
@@ -130,6 +131,28 @@ void append_gbk(Text& out, char32_t code) {
   }
 }
 
+// Each byte that has no meaning becomes "?"; nothing when the C library doesn't know a name.
+std::optional<Bytes> converted(View bytes, const char* from_charset, const char* to_charset) {
+  iconv_t codec = iconv_open(to_charset, from_charset);
+  if (codec == iconv_t(-1)) return std::nullopt;
+  Bytes result;
+  std::array<char, 0x4000> part;
+  char* from = const_cast<char*>(bytes.data());  // iconv never writes there
+  std::size_t left = bytes.size();
+  while (left > 0) {
+    char* to = part.data();
+    std::size_t room = part.size();
+    const bool stuck = iconv(codec, &from, &left, &to, &room) == std::size_t(-1) && errno != E2BIG;
+    result.append(part.data(), part.size() - room);
+    if (!stuck) continue;
+    const bool windows_euro = from_charset == gb18030 && byte(*from) == 0x80;
+    result += windows_euro ? gbk_to_utf8("\x80") : "?";
+    ++from, --left;
+  }
+  iconv_close(codec);
+  return result;
+}
+
 }  // namespace
 
 Bytes gbk_to_utf8(View text) {
@@ -220,12 +243,14 @@ std::u16string utf8_to_utf16(View bytes) {
   return out;
 }
 
+// GBK often looks like two-byte characters of UTF-8, hardly ever like longer ones.
 bool is_utf8(View bytes) {
+  std::size_t broken = 0, pairs = 0, longer = 0;
   while (true) {
     bytes.remove_prefix(ascii_length(bytes));
-    if (bytes.empty()) return true;
+    if (bytes.empty()) return broken == 0 || longer + pairs / 8 > broken;
     const Character c = read_utf8(bytes);
-    if (!c.valid) return false;
+    ++(!c.valid ? broken : c.length == 2 ? pairs : longer);
     bytes.remove_prefix(c.length);
   }
 }
@@ -233,23 +258,14 @@ bool is_utf8(View bytes) {
 std::optional<Text> decode_charset(View bytes, View charset) {
   const auto is_name = [](char c) { return std::isalnum(byte(c)) || c == '-' || c == '_'; };
   if (charset.empty() || !std::all_of(charset.begin(), charset.end(), is_name)) return std::nullopt;
-  iconv_t codec = iconv_open("UTF-8", std::string(charset).c_str());
-  if (codec == iconv_t(-1)) return std::nullopt;
+  const std::optional<Bytes> utf8 = converted(bytes, std::string(charset).c_str(), "UTF-8");
+  return utf8 ? std::optional(utf8_to_gbk(*utf8)) : std::nullopt;
+}
 
-  Bytes utf8;
-  std::array<char, 0x4000> part;
-  char* from = const_cast<char*>(bytes.data());  // iconv never writes there
-  std::size_t left = bytes.size();
-  while (left > 0) {
-    char* to = part.data();
-    std::size_t room = part.size();
-    const bool stuck = iconv(codec, &from, &left, &to, &room) == std::size_t(-1) && errno != E2BIG;
-    utf8.append(part.data(), part.size() - room);
-    if (stuck) {
-      utf8 += '?';
-      ++from, --left;
-    }
-  }
-  iconv_close(codec);
-  return utf8_to_gbk(utf8);
+Bytes gb18030_to_utf8(View bytes) {
+  return converted(bytes, gb18030, "UTF-8").value();
+}
+
+Bytes utf8_to_gb18030(View bytes) {
+  return converted(bytes, "UTF-8", gb18030).value();
 }

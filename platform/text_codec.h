@@ -14,6 +14,9 @@ std::u16string gbk_to_utf16(View text);
 Text utf16_to_gbk(std::u16string_view text);
 Bytes utf16_to_utf8(std::u16string_view text);  // these two lose no character
 std::u16string utf8_to_utf16(View bytes);
-bool is_utf8(View bytes);
+// GBK with the four-byte characters that files and pages may hold beside; no character is lost.
+Bytes gb18030_to_utf8(View bytes);
+Bytes utf8_to_gb18030(View bytes);
+bool is_utf8(View bytes);  // but for a few broken characters
 // Bytes of any encoding that the C library knows; nullopt when it doesn't know the name.
 std::optional<Text> decode_charset(View bytes, View charset);

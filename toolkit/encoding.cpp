@@ -21,40 +21,10 @@ Text charset_name(View declaration) {
   return Text(declaration.substr(0, declaration.find_first_of("\"' ;/>\r\n")));
 }
 
-// Without a last character that a broken-off answer left half.
-View whole_utf8(View bytes) {
-  for (std::size_t back = 1; back <= std::min<std::size_t>(3, bytes.size()); ++back) {
-    const unsigned char c = byte(bytes[bytes.size() - back]);
-    if (c < 0x80) break;
-    if (c < 0xC0) continue;
-    const std::size_t length = c >= 0xF0 ? 4 : c >= 0xE0 ? 3 : 2;
-    return back < length ? bytes.substr(0, bytes.size() - back) : bytes;
-  }
-  return bytes;
-}
-
-// GB18030 has characters of four bytes (second and fourth a digit) that GBK lacks.
-Text without_long_characters(View bytes) {
-  const auto is_digit = [&](std::size_t at) {
-    return at < bytes.size() && bytes[at] >= '0' && bytes[at] <= '9';
-  };
-  Text result;
-  std::size_t done = 0;
-  for (std::size_t at = 0; at < bytes.size();) {
-    if (byte(bytes[at]) > 0x80 && is_digit(at + 1) && is_digit(at + 3) && byte(bytes[at + 2]) > 0x80) {
-      result.append(bytes.substr(done, at - done)) += '?';
-      done = at += 4;
-    } else {
-      at += byte(bytes[at]) < 0x80 ? 1 : first_character(bytes.substr(at)).size();
-    }
-  }
-  return result.append(bytes.substr(done));
-}
-
 Text decode(View body, View charset) {
   if (find(charset, "gb", 0, Case::any) == npos)
     if (std::optional<Text> text = decode_charset(body, charset)) return std::move(*text);
-  return without_long_characters(body);
+  return utf8_to_gbk(gb18030_to_utf8(body));
 }
 
 void append_percent(Text& out, char c) {
@@ -88,7 +58,7 @@ Text page_bytes_to_text(View body, View charset) {
   if (body.starts_with(mark)) return utf8_to_gbk(body.substr(mark.size()));
   const Text declared = charset.find('/') == npos ? Text(charset) : charset_name(charset);
   if (!declared.empty()) return decode(body, declared);
-  if (is_utf8(whole_utf8(body))) return utf8_to_gbk(body);
+  if (is_utf8(body)) return utf8_to_gbk(body);
   return decode(body, charset_name(body.substr(0, 2048)));
 }
 

@@ -3,7 +3,8 @@
 #include "toolkit/text.h"
 
 // `charset`: a name, or the whole media type as the server sent it. Without one: UTF-8 when the bytes are
-// valid UTF-8, else what the page itself declares, else GBK.
+// that but for a few broken characters, else what the page itself declares, else GBK. Only what is broken
+// becomes "?".
 Text page_bytes_to_text(View body, View charset = {});
 Text script_unescape(View text);          // an escaped script string: \", \/, \n, \uXXXX, %uXXXX, %XX
 Text decode_numeric_entities(View text);  // &#20013; and &#x4E2D;

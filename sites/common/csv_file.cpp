@@ -43,20 +43,6 @@ Bytes take_line_end(View& text) {
   return end;
 }
 
-std::optional<CsvRecord> take_sound_record(View& text, char separator) {
-  CsvRecord record;
-  while (true) {
-    std::optional<CsvValue> value = text.starts_with('"') ? take_quoted(text) : take_bare(text, separator);
-    if (!value) return std::nullopt;
-    record.values.push_back(std::move(*value));
-    if (text.empty() || line_end_length(text) > 0) break;
-    if (text[0] != separator) return std::nullopt;
-    text.remove_prefix(1);
-  }
-  record.line_end = take_line_end(text);
-  return record;
-}
-
 Bytes from_utf16(View bytes) {
   std::u16string units(bytes.size() / 2, u'\0');
   for (std::size_t i = 0; i < units.size(); ++i)
@@ -81,15 +67,36 @@ char separator_of(View text) {
 
 }  // namespace
 
-CsvRecord take_record(View& text, char separator) {
-  View rest = text;
-  if (std::optional<CsvRecord> record = take_sound_record(rest, separator)) {
-    text = rest;
+std::optional<CsvRecord> CsvReader::take_sound(View& text) {
+  CsvRecord record;
+  std::vector<const char*> begins;
+  while (true) {
+    begins.push_back(text.data());
+    const bool known = broken_.contains(text.data());
+    std::optional<CsvValue> value = known                   ? std::nullopt
+                                    : text.starts_with('"') ? take_quoted(text)
+                                                            : take_bare(text, separator_);
+    if (value) record.values.push_back(std::move(*value));
+    if (value && (text.empty() || line_end_length(text) > 0)) break;
+    if (!value || text[0] != separator_) {
+      broken_.insert(begins.begin(), begins.end());
+      return std::nullopt;
+    }
+    text.remove_prefix(1);
+  }
+  record.line_end = take_line_end(text);
+  return record;
+}
+
+CsvRecord CsvReader::take() {
+  View rest = rest_;
+  if (std::optional<CsvRecord> record = take_sound(rest)) {
+    rest_ = rest;
     return std::move(*record);
   }
-  const View line = text.substr(0, text.find_first_of("\r\n"));
-  text.remove_prefix(line.size());
-  return {.values = {{.text = Bytes(line)}}, .line_end = take_line_end(text)};
+  const View line = rest_.substr(0, rest_.find_first_of("\r\n"));
+  rest_.remove_prefix(line.size());
+  return {.values = {{.text = Bytes(line)}}, .line_end = take_line_end(rest_)};
 }
 
 void append_record(Bytes& text, const CsvRecord& record, char separator) {
@@ -117,7 +124,7 @@ Bytes CsvFile::bytes() const {
   Bytes text(byte_order_mark ? utf8_mark : View{});
   for (const CsvRecord& record : records) append_record(text, record, separator);
   if (encoding == Encoding::utf16) return to_utf16(text);
-  return encoding == Encoding::gbk ? utf8_to_gbk(text) : text;
+  return encoding == Encoding::gbk ? utf8_to_gb18030(text) : text;
 }
 
 CsvFile read_csv_file(View bytes) {
@@ -126,17 +133,18 @@ CsvFile read_csv_file(View bytes) {
   if (bytes.starts_with("\xFF\xFE") || bytes.find('\0') != npos) {
     file.encoding = CsvFile::Encoding::utf16;
     text = from_utf16(bytes);
-  } else if (is_utf8(bytes)) {
+  } else if (bytes.starts_with(utf8_mark) || is_utf8(bytes)) {
     file.encoding = CsvFile::Encoding::utf8;
     text = bytes;
   } else {
-    text = gbk_to_utf8(bytes);
+    text = gb18030_to_utf8(bytes);
   }
 
   View rest = text;
   file.byte_order_mark = rest.starts_with(utf8_mark);
   if (file.byte_order_mark) rest.remove_prefix(utf8_mark.size());
   file.separator = separator_of(rest);
-  while (!rest.empty()) file.records.push_back(take_record(rest, file.separator));
+  CsvReader reader(rest, file.separator);
+  while (!reader.rest().empty()) file.records.push_back(reader.take());
   return file;
 }

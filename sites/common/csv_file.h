@@ -1,6 +1,7 @@
 #pragma once
 // Reads CSV data packages of any listing tool and writes them back in the form they had.
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/text_codec.h"
@@ -15,9 +16,22 @@ struct CsvRecord {
   Bytes line_end{};
 };
 
-// Takes the first record off the text. A line that breaks the rules (a quote that stays open, text behind a
-// closing one) comes as a single bare value.
-CsvRecord take_record(View& text, char separator);
+// Takes one record after the other off a text. A line that breaks the rules (a quote that stays open, text
+// behind a closing one) comes as a single bare value.
+class CsvReader {
+ public:
+  CsvReader(View text, char separator) : rest_(text), separator_(separator) {}
+  CsvRecord take();
+  View rest() const { return rest_; }
+
+ private:
+  std::optional<CsvRecord> take_sound(View& text);
+
+  View rest_;
+  char separator_;
+  // Where values begin whose record breaks the rules further on: nothing is read twice in vain.
+  std::unordered_set<const char*> broken_{};
+};
 void append_record(Bytes& text, const CsvRecord&, char separator);
 
 // The texts inside are UTF-8 whatever the file has, so that no character is lost.

@@ -37,8 +37,7 @@ bool is_row_of(View item_id, const CsvRecord& record) {
 }  // namespace
 
 PackageRow::PackageRow() {
-  View values = common_values;
-  values_ = take_record(values, ',').values;
+  values_ = CsvReader(common_values, ',').take().values;
 }
 
 Text PackageRow::line() const {
@@ -82,14 +81,15 @@ Text package_of(const PackageRow& row) {
 }
 
 std::vector<View> other_rows(View file, View item_id) {
-  for (int header_line = 0; header_line < 3; ++header_line) take_record(file, ',');
+  CsvReader reader(file, ',');
+  for (int header_line = 0; header_line < 3; ++header_line) reader.take();
   const Text written_id = "\"" + Text(item_id) + "\"";
-  if (item_id.empty() || file.find(written_id) == View::npos) return {file};
+  if (item_id.empty() || reader.rest().find(written_id) == View::npos) return {reader.rest()};
   std::vector<View> rows;
-  while (!file.empty()) {
-    const View from = file;
-    if (!is_row_of(item_id, take_record(file, ',')))
-      rows.push_back(from.substr(0, from.size() - file.size()));
+  while (!reader.rest().empty()) {
+    const View from = reader.rest();
+    if (!is_row_of(item_id, reader.take()))
+      rows.push_back(from.substr(0, from.size() - reader.rest().size()));
   }
   return rows;
 }

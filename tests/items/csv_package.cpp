@@ -88,8 +88,10 @@ TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
   for (const char16_t unit : utf8_to_utf16(utf8))
     utf16.append({static_cast<char>(unit), static_cast<char>(unit >> 8)});
 
-  for (const Bytes& bytes :
-       {text, replace(text, "\t", ","), utf8, "\xEF\xBB\xBF" + utf8, utf16, utf16.substr(2)}) {
+  const Bytes broken = replace(utf8, "open", "\xE9"),
+              long_letters = replace(text, "open", "\x81\x30\x86\x38");
+  for (const Bytes& bytes : {text, replace(text, "\t", ","), long_letters, utf8, broken,
+                             "\xEF\xBB\xBF" + broken, utf16, utf16.substr(2)}) {
     const CsvFile file = read_csv_file(bytes);
     EXPECT_EQ(file.bytes(), bytes);
     ASSERT_EQ(file.records.size(), 6u);
@@ -98,6 +100,12 @@ TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
     EXPECT_FALSE(file.is_item(4));  // its quote stays open
     EXPECT_EQ(value(file, 2, "num"), "2");
   }
+}
+
+TEST(CsvFile, HostileQuotesTakeNoLonger) {
+  Bytes text = "version 1.00\r\na,b\r\nA,B\r\n";
+  for (int line = 0; line < 100'000; ++line) text += "a\",\"b\n";
+  EXPECT_EQ(read_csv_file(text).records.size(), 100'003u);
 }
 
 }  // namespace

@@ -18,7 +18,9 @@ TEST(Encoding, PagesOfAnyCharsetBecomeGbk) {
       {"\xEF\xBB\xBF" + utf8, "text/html", "价格€"},
       {utf8 + "\xE4\xBB", "", "价格€?"},  // broken off inside a character
       {"<meta charset=\"utf-8\">" + utf8 + "\xFF", "", "<meta charset=\"utf-8\">价格€?"},  // one bad byte
+      {utf8 + "\xFF" + utf8, "", "价格€?价格€"},
       {"价格", "", "价格"},
+      {"价格\x81\x01\x81", "gbk", "价格?\x01?"},
       {"价格", "text/html; charset=GB2312", "价格"},
       {"a\x81\x30\x81\x30格", "gb18030", "a?格"},
       {"\x89\xBF\x8A\x69", "text/html;charset=\"Shift_JIS\"", "価格"},
