@@ -135,7 +135,8 @@ Text short_enough(View name) {
 }
 
 Text valid_name(View name) {
-  Text plain = strip_file_name_characters(name);
+  // Half a character could join the next byte once what stands between them is gone.
+  Text plain = strip_file_name_characters(utf8_to_gbk(gbk_to_utf8(name)));
   std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; });
   const Text cut = short_enough(without_outer_dots(plain));
   const Text result(without_outer_dots(cut));  // the cut may lie behind a blank
@@ -166,9 +167,13 @@ Text strip_file_name_characters(View text) {
 }
 
 Text safe_name(View name, View fallback) {
-  for (View candidate : {name, fallback})
-    if (Text valid = valid_name(candidate); !valid.empty()) return valid;
-  return "_";
+  const Text valid = valid_name(name), ending = "." + valid;
+  // Of ".jpg" nothing but its ending is left.
+  const bool only_ending = name.ends_with(ending) && picture_extension_from_url(ending) == ending;
+  if (!valid.empty() && !only_ending) return valid;
+  Text other = valid_name(fallback);
+  if (other.empty()) other = "_";
+  return only_ending && !other.ends_with(ending) ? other + ending : other;
 }
 
 Text picture_extension_from_url(View url) {

@@ -12,7 +12,7 @@ Text letters(int rank) {
 
 Text colour_name(const Work& work, const RemotePicture& picture, int place) {
   const Text name = title_to_file_name(picture.name);
-  if (name.empty()) return std::to_string(place);
+  if (name.find_first_not_of(". ") == Text::npos) return std::to_string(place);
   const bool number = work.site.sku.number_prefix && !work.settings.store.naming.xx41;
   return number ? std::to_string(place) + "_" + name : name;
 }

@@ -28,6 +28,14 @@ TEST(Names, TheLastGuardGivesValidNamesOnly) {
       {"../../etc/passwd", "etcpasswd"},
       {" .a.jpg. ", "a.jpg"},
       {"..", "7"},
+      {"..jpg", "7.jpg"},
+      {".NET", "NET"},
+      {"A\x81\x01\x81\x5C"
+       "B",
+       "A乗B"},
+      {"A\x81:\x81\x5C"
+       "B",
+       "A乗B"},
       {"\x01\n", "7"},
       {"乗倈", "乗倈"},
       {"CON", "_CON"},
