@@ -226,15 +226,26 @@ class Receiver {
     answer.end = end_ != Answer::End::whole ? end_ : end_of(result);
     if (answer.ok()) answer.end = check_file(answer.type);
     if (answer.end == Answer::End::whole && !into_) answer.body = std::move(body_);
+    answer.sure_end = has_sure_end();
     answer.whole_size = whole_size();
     return answer;
   }
 
  private:
+  const char* header(const char* name) const {
+    curl_header* found = nullptr;
+    return curl_easy_header(easy_, name, 0, CURLH_HEADER, -1, &found) == CURLHE_OK ? found->value : nullptr;
+  }
+
+  bool has_sure_end() const {
+    long version = 0;
+    curl_easy_getinfo(easy_, CURLINFO_HTTP_VERSION, &version);
+    return version > CURL_HTTP_VERSION_1_1 || header("Content-Length") || header("Transfer-Encoding");
+  }
+
   std::int64_t whole_size() const {  // "bytes 0-9/4000"
-    curl_header* range = nullptr;
-    if (curl_easy_header(easy_, "Content-Range", 0, CURLH_HEADER, -1, &range) != CURLHE_OK) return 0;
-    const char* slash = std::strchr(range->value, '/');
+    const char* range = header("Content-Range");
+    const char* slash = range ? std::strchr(range, '/') : nullptr;
     return slash ? std::atoll(slash + 1) : 0;
   }
 
@@ -309,6 +320,7 @@ class CurlHttp : public Http {
     CURL* easy = owner.get();
     set_rules(easy);
     set_request(easy, request, address);
+    if (!into) curl_easy_setopt(easy, CURLOPT_TIMEOUT, static_cast<long>(limits_.in_memory.count()));
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
     Receiver receiver(easy, request, into, limits_.body_in_memory);
     const auto result = run(easy, stop);
@@ -349,7 +361,7 @@ class CurlHttp : public Http {
     curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
     curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(limits_.connecting.count()));
     curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(limits_.stalled.count()));
-    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 100L);
+    curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1000L);
     if (!test_hosts_) return;
     curl_easy_setopt(easy, CURLOPT_CONNECT_TO, connect_to_.get());
     curl_easy_setopt(easy, CURLOPT_CAINFO, test_hosts_->ca_file.c_str());

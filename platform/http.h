@@ -40,6 +40,7 @@ struct Answer {
   Text type{};     // media type with charset, as sent
   Bytes body{};    // empty when streamed into a file
   End end = End::whole;
+  bool sure_end = true;         // false: only the server's hanging up told that this is all
   std::int64_t whole_size = 0;  // of the file that a part was asked of ("Range: bytes=0-9"), else 0
 
   bool ok() const { return end == End::whole && status >= 200 && status < 300; }
@@ -59,8 +60,9 @@ class Http {
   virtual CookieJar& cookies() = 0;  // safe to use from every thread, while requests run too
 };
 
+// What goes into a file, as videos do, may have any size and take any time, as long as it doesn't stall.
 struct HttpLimits {
-  std::chrono::seconds connecting{15}, stalled{30};
+  std::chrono::seconds connecting{15}, stalled{30}, in_memory{180};
   std::size_t body_in_memory = 64u << 20;
 };
 std::unique_ptr<Http> make_http(HttpLimits = {});

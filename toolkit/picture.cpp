@@ -15,6 +15,8 @@
 namespace {
 
 constexpr qint64 most_pixels = 64'000'000;  // 256 MB when decoded; larger ones are left as they are
+// Qt would refuse half of these; some pictures have 8 bytes for a pixel.
+[[maybe_unused]] const bool allowed = (QImageReader::setAllocationLimit(most_pixels * 8 >> 20), true);
 
 struct Format {
   View first_bytes;
@@ -34,16 +36,33 @@ const char* format_of(View file) {
   return found == formats.end() ? nullptr : found->name;
 }
 
-// These would be read with an empty rest. The end mark of a JPEG can't occur inside the pixels' data.
-bool broken_off(View file, View format) {
-  if (format == "gif") return !file.substr(0, file.find_last_not_of('\0') + 1).ends_with(';');
-  if (format != "jpeg") return false;
-  const auto end = file.rfind("\xFF\xD9"), last_scan = file.rfind("\xFF\xDA");
-  return end == View::npos || last_scan == View::npos || end < last_scan;
+std::uint64_t number(View file, std::size_t at, std::size_t bytes) {
+  std::uint64_t value = 0;
+  for (std::size_t i = std::min(at + bytes, file.size()); i-- > at;)
+    value = value << 8 | static_cast<unsigned char>(file[i]);
+  return value;
+}
+
+// Some writers fill in no size of the file, but where the pixels begin and how many they are.
+std::uint64_t size_of_bmp(View file) {
+  const std::uint64_t pixels = number(file, 10, 4), header = number(file, 14, 4),
+                      packing = number(file, 30, 4);
+  if (header < 40 || packing == 1 || packing == 2) return 0;
+  const auto height = static_cast<std::int32_t>(number(file, 22, 4));
+  const std::uint64_t line = (number(file, 18, 4) * number(file, 28, 2) + 31) / 32 * 4;
+  return pixels + line * static_cast<std::uint64_t>(std::abs(std::int64_t(height)));
 }
 
 bool animated_png(View file, View format) {
   return format == "png" && file.substr(0, file.find("IDAT")).find("acTL") != View::npos;
+}
+
+// Each scan makes a decoder go over all pixels again. Cameras and shops write about ten.
+bool has_endless_scans(View file, View format) {
+  constexpr int most_scans = 100;
+  int scans = 0;
+  for (std::size_t at = 0; format == "jpeg" && (at = file.find("\xFF\xDA", at)) != View::npos; ++at) ++scans;
+  return scans > most_scans;
 }
 
 class Reader {
@@ -66,10 +85,7 @@ QSize stored_size(View file, Reader& reader) {
   const QSize size = reader->size();
   if (size.isEmpty() || !file.starts_with("GIF8")) return size;
   // Qt would tell the size of the first frame, which may cover only a part.
-  const auto number = [&](std::size_t at) {
-    return static_cast<unsigned char>(file[at]) | static_cast<unsigned char>(file[at + 1]) << 8;
-  };
-  return {number(6), number(8)};
+  return {static_cast<int>(number(file, 6, 2)), static_cast<int>(number(file, 8, 2))};
 }
 
 QSize turned(QSize size, QImageIOHandler::Transformations turn) {
@@ -93,6 +109,19 @@ QImage in_drawable_format(const QImage& read) {
 }
 
 }  // namespace
+
+// The end mark of a JPEG can't occur inside the pixels' data.
+bool broken_off(View file) {
+  const char* format = format_of(file);
+  const View kind = format ? format : "";
+  if (kind == "gif") return !file.substr(0, file.find_last_not_of('\0') + 1).ends_with(';');
+  if (kind == "png") return file.rfind("IEND") == View::npos;
+  if (kind == "webp") return file.size() < number(file, 4, 4) + 8;
+  if (kind == "bmp") return file.size() < size_of_bmp(file);
+  if (kind != "jpeg") return false;
+  const auto end = file.rfind("\xFF\xD9"), last_scan = file.rfind("\xFF\xDA");
+  return end == View::npos || last_scan == View::npos || end < last_scan;
+}
 
 struct Picture::Data {
   struct PlacedMark {
@@ -162,7 +191,7 @@ std::optional<Picture> Picture::read(Bytes file) {
   if (data->size.isEmpty()) return std::nullopt;
   data->changeable = qint64(data->size.width()) * data->size.height() <= most_pixels &&
                      reader->imageCount() <= 1 && !animated_png(data->file, format) &&
-                     !broken_off(data->file, format);
+                     !has_endless_scans(data->file, format) && !broken_off(data->file);
   return Picture(std::move(data));
 }
 
@@ -194,8 +223,8 @@ void Picture::apply_picture_watermark(const WatermarkSettings& settings) {
 }
 
 QImage Picture::image(QSize wanted) const {
-  const bool whole = !broken_off(data_->file, data_->format);
-  return whole ? data_->draw(wanted.boundedTo(data_->size)) : QImage();
+  const bool readable = !broken_off(data_->file) && !has_endless_scans(data_->file, data_->format);
+  return readable ? data_->draw(wanted.boundedTo(data_->size)) : QImage();
 }
 
 Bytes Picture::bytes() const {

@@ -12,6 +12,8 @@ class QSize;
 // The section "下图水印" of the settings.
 struct WatermarkSettings;
 
+bool broken_off(View file);  // its end is missing. False for what is no picture
+
 class Picture {
  public:
   static std::optional<Picture> read(Bytes file);  // empty: no picture. Animated: measured, never changed

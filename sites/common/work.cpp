@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <thread>
 
+#include "toolkit/picture.h"
+
 bool Work::going() {
   if (given_up || folder_refused || outcome.disk_full) return false;
   const bool stop = run.stop.stop_requested();
@@ -57,9 +59,25 @@ bool Work::write(const Path& place, const std::vector<View>& parts) {
   return false;
 }
 
+namespace {
+
+// Pictures always come through the memory: that bounds their size and time, and half of one is found out.
+Answer fetch_once(const ItemRun& run, const Text& address, const Path* into) {
+  const bool direct = into && !names_picture(to_text(into->filename()));
+  Answer answer = run.http.send({.url = address, .media = true}, run.stop, direct ? into : nullptr);
+  if (direct || !answer.ok()) return answer;
+  if (!answer.sure_end && broken_off(answer.body)) answer.end = Answer::End::broken;
+  if (!into || !answer.ok()) return answer;
+  NewFile file(*into);
+  if (!file.write(answer.body) || !file.finish())
+    answer.end = file.disk_full() ? Answer::End::disk_full : Answer::End::unwritable;
+  return answer;
+}
+
+}  // namespace
+
 Answer fetch_file(const ItemRun& run, const Text& address, const Path* into) {
-  const Request request{.url = address, .media = true};
-  const auto fetch = [&] { return run.http.send(request, run.stop, into); };
+  const auto fetch = [&] { return fetch_once(run, address, into); };
   Answer answer = fetch();
   switch (answer.end) {
     case Answer::End::stopped:

@@ -21,7 +21,7 @@ struct Work {
   NameValues names{};
 
   int progress = 0;
-  int serial = 1;                                   // of numbered names
+  std::int64_t serial = 1;                          // of numbered names
   std::map<Kind, int> kept{};                       // pictures so far
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
   std::set<Bytes> places{};                         // taken in this run

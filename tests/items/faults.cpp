@@ -57,6 +57,13 @@ TEST(Faults, EndTheItemInOrder) {
       {"a web page", picture, {.body = "<html>busy</html>", .type = "text/html"}, false, one_less, 1, true},
       {"an answer in JSON", picture, {.body = "{}", .type = "text/plain"}, false, one_less, 1, true},
       {"half a body", picture, {.body = "half", .fault = Reply::Fault::cut}, false, one_less, 1, false},
+      {"half a picture of unknown length",
+       picture,
+       {.body = test_picture(400, 300, "2"), .fault = Reply::Fault::hang_up},
+       false,
+       one_less,
+       1,
+       false},
       {"nothing", picture, {.body = ""}, false, one_less, 1, false},
       {"a picture on the second try", picture, {.status = 503}, true, all, 0, true},
   };
@@ -175,8 +182,8 @@ TEST(Faults, AServerThatNeverAnswersIsNotAskedForEveryPicture) {
 }
 
 TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
-  for (const Text& name :
-       {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"), Text("con")}) {
+  for (const Text& name : {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"),
+                           Text("con"), Text(".")}) {
     SCOPED_TRACE(name);
     TestShop shop("none");
     shop.page("www.test.com/item",
@@ -185,7 +192,10 @@ TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
     plain(world).wishes.store.naming.文件夹标题 = "商品标题商品ID或日期";
     EXPECT_EQ(world.run(test_site(), "http://www.test.com/item?id=" + name).new_files, 2);
     const auto files = world.files();
-    for (const std::string& file : files) EXPECT_EQ(std::count(file.begin(), file.end(), '/'), 1) << file;
+    for (const std::string& file : files) {
+      EXPECT_EQ(std::count(file.begin(), file.end(), '/'), 1) << file;
+      EXPECT_TRUE(file.ends_with(".jpg")) << file;
+    }
     EXPECT_EQ(files.size(), 2u);
   }
 }

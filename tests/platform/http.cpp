@@ -94,6 +94,16 @@ TEST(Http, StreamsIntoAFile) {
   EXPECT_EQ(http->send(request, {}, &below_a_file).end, End::unwritable);
 }
 
+TEST(Http, WaitsLongOnlyForWhatGoesIntoAFile) {
+  TestShop shop;
+  const auto http = make_http({.in_memory = 1s});
+  shop.answer("v.com/a.mp4", {.body = Bytes(100'000, '\0'), .fault = Reply::Fault::trickle});
+  TemporaryFolder folder;
+  const Path file = folder / "a.mp4";
+  EXPECT_EQ(http->send({.url = "http://v.com/a.mp4"}, {}).end, End::broken);
+  EXPECT_TRUE(http->send({.url = "http://v.com/a.mp4"}, {}, &file).ok());
+}
+
 TEST(Http, EndsAtOnceWhenStopped) {
   TestShop shop;
   const auto http = make_http();

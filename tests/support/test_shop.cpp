@@ -14,6 +14,7 @@
 #include <ostream>
 #include <set>
 #include <thread>
+#include <utility>
 
 #include "tests/support/test_certificates.h"
 #include "tests/support/test_picture.h"
@@ -360,14 +361,23 @@ struct TestShop::Server {
   bool send_reply(Wire& wire, const SeenRequest& request, const Reply& reply) {
     const Text type =
         reply.type.empty() ? type_of(Address(request.host + request.path).place, reply.body) : reply.type;
-    Bytes bytes = "HTTP/1.1 " + std::to_string(reply.status) + " Answer\r\nContent-Type: " + type +
-                  "\r\nContent-Length: " + std::to_string(reply.body.size()) + "\r\n";
+    using enum Reply::Fault;
+    Bytes bytes = "HTTP/1.1 " + std::to_string(reply.status) + " Answer\r\nContent-Type: " + type + "\r\n";
+    if (reply.fault != hang_up) bytes += "Content-Length: " + std::to_string(reply.body.size()) + "\r\n";
     for (const Text& line : reply.headers) bytes += line + "\r\n";
     bytes += "\r\n";
-    const bool whole = reply.fault == Reply::Fault::none;
-    if (request.method != "HEAD") bytes += reply.body.substr(0, whole ? Bytes::npos : reply.body.size() / 2);
-    wire.write(bytes);
-    if (reply.fault == Reply::Fault::stall) {
+    View body = request.method == "HEAD" ? View() : reply.body;
+    const bool whole = reply.fault == none || reply.fault == trickle;
+    if (!whole) body = body.substr(0, body.size() / 2);
+    if (reply.fault == trickle) {
+      const std::size_t part = body.size() / 20 + 1;
+      for (wire.write(std::exchange(bytes, {})); body.size() > part; body.remove_prefix(part)) {
+        wire.write(body.substr(0, part));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      }
+    }
+    wire.write(bytes.append(body));
+    if (reply.fault == stall) {
       for (Bytes ignored; wire.read_more(ignored);) ignored.clear();  // until the client gives up
     }
     return whole;

@@ -10,7 +10,9 @@
 #include "platform/files.h"
 
 struct Reply {
-  enum class Fault { none, stall, cut };  // in the middle of the body
+  // In the middle of the body; `hang_up` without having said how long it is. `trickle` sends it in two
+  // seconds.
+  enum class Fault { none, stall, cut, hang_up, trickle };
   int status = 200;
   Bytes body{};                 // sent as it is
   Text type{};                  // empty: by the ending of the address, else by the body

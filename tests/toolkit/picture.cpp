@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QImageReader>
+#include <QImageWriter>
 #include <future>
 
 #include "tests/support/temporary_folder.h"
@@ -96,6 +97,20 @@ TEST(Picture, KeepsKindAndTransparencyWhenReduced) {
   }
 }
 
+// Each scan makes a decoder go over all pixels again.
+Bytes with_repeated_scan(const QImage& image, int times) {
+  QBuffer buffer;
+  buffer.open(QIODevice::WriteOnly);
+  QImageWriter writer(&buffer, "jpeg");
+  writer.setProgressiveScanWrite(true);
+  writer.write(image);
+  Bytes file = buffer.data().toStdString();
+  const Bytes scan = file.substr(file.rfind("\xFF\xDA"), file.size() - 2 - file.rfind("\xFF\xDA"));
+  Bytes scans;
+  for (int i = 0; i < times; ++i) scans += scan;
+  return file.insert(file.size() - 2, scans);
+}
+
 TEST(Picture, LeavesAloneWhatItCannotChange) {
   const Bytes jpeg = stored(drawn(300, 200), "jpeg");
   // An animated PNG says so in a chunk before its pixels.
@@ -112,11 +127,14 @@ TEST(Picture, LeavesAloneWhatItCannotChange) {
   animated_gif.insert(animated_gif.size() - 1, frame);
   Bytes huge_gif = stored(drawn(300, 200), "gif");
   huge_gif.replace(6, 4, "\xFF\xFF\xFF\xFF");
+  const Bytes bmp = stored(drawn(300, 200), "bmp");
   struct {
     const char* what;
     Bytes file;
     int width;  // 0: no picture
   } const cases[] = {
+      {"BMP that broke off", bmp.substr(0, bmp.size() / 2), 300},
+      {"JPEG of thousands of scans", with_repeated_scan(drawn(300, 200), 10'000), 300},
       {"animated PNG", animated_png, 300},
       {"animated GIF", animated_gif, 300},
       {"GIF of gigabytes", huge_gif, 65535},
@@ -135,6 +153,13 @@ TEST(Picture, LeavesAloneWhatItCannotChange) {
     EXPECT_EQ(picture->width(), c.width);
     EXPECT_EQ(picture->bytes(), c.file);
   }
+}
+
+TEST(Picture, ReducesLongDescriptionsToo) {
+  auto picture = Picture::read(stored(plain(800, 42'000, Qt::red), "bmp"));
+  ASSERT_TRUE(picture);
+  picture->resize_to_width(10);
+  EXPECT_EQ(shown(picture->bytes()).size(), QSize(10, 525));
 }
 
 TEST(Picture, TurnsWhatACameraHeldSideways) {

@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include "sites/sites.h"
+#include "tests/support/item_world.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+using Files = std::set<std::string>;
+
+TEST(DirectFile, GetsAValidNameAndFillsNoDisk) {
+  TestShop shop("none");
+  shop.answer("img.test.com/endless.jpg", {.body = Bytes(300'000, '\xFF'), .type = "image/jpeg"});
+  shop.answer("img.test.com/film.mp4", {.body = Bytes(300'000, '\0')});
+  const std::pair<View, Files> cases[] = {
+      {"http://img.test.com/dress.jpg?x=1", {"dress.jpg"}},
+      {"http://img.test.com/.jpg", {"1.jpg"}},
+      {"http://img.test.com/film.mp4", {"film.mp4"}},
+      {"http://img.test.com/endless.jpg", {}},
+  };
+  for (const auto& [link, files] : cases) {
+    ItemWorld world;
+    world.http = make_http({.body_in_memory = 100'000});
+    EXPECT_EQ(world.run(download_direct_file_link, link).new_files, std::ssize(files)) << link;
+    EXPECT_EQ(world.files(), files) << link;
+  }
+}
+
+}  // namespace
