@@ -79,6 +79,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void advanced_settings_asked();
   void open_advanced_settings();
   void open_review_settings();
+  void open_watermark_settings();
   void choose_folder();
   void open_antivirus_notice();
   void open_address(View service, View query = {});

@@ -11,6 +11,7 @@
 #include "app/common/messages.h"
 #include "app/main_window.h"
 #include "app/review_settings.h"
+#include "app/tools/watermark_window.h"
 #include "platform/gui/shortcut.h"
 #include "platform/gui/text.h"
 #include "ui_main_window.h"
@@ -51,6 +52,7 @@ void MainWindow::connect_menus() {
       {form_->make_shortcut, [this] { make_shortcut(); }},
       {form_->quit_program, [this] { quit(); }},
       {form_->advanced_settings, [this] { advanced_settings_asked(); }},
+      {form_->watermark_settings, [this] { open_watermark_settings(); }},
       {form_->review_settings, [this] { open_review_settings(); }},
       {form_->close_options, [this] { ask_how_to_close(false); }},
       {form_->about, [this] { about(); }},
@@ -191,6 +193,13 @@ void MainWindow::open_review_settings() {
   window->show();
   window->raise();
   window->activateWindow();
+}
+
+void MainWindow::open_watermark_settings() {
+  auto* window = new WatermarkWindow(this, preferences_.file);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
+  window->open();
 }
 
 void MainWindow::make_shortcut() {

@@ -126,7 +126,7 @@ bool broken_off(View file) {
 struct Picture::Data {
   struct PlacedMark {
     QSize picture;  // as large as it was then
-    Mark draw;
+    Mark mark;
   };
 
   Bytes file;
@@ -150,7 +150,7 @@ bool Picture::Data::to_be_marked(const WatermarkSettings& settings) const {
 }
 
 void Picture::Data::add(Mark mark, int mark_quality) {
-  if (!mark) return;
+  if (!mark.draw) return;
   marks.push_back({size, std::move(mark)});
   quality = mark_quality;
 }
@@ -163,9 +163,9 @@ QImage Picture::Data::draw(QSize wanted) const {
   if (image.size() != unturned)
     image = image.scaled(unturned, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   if (turn) image = turned(image, turn);
-  for (const PlacedMark& mark : marks)
-    mark.draw(image, QTransform::fromScale(double(wanted.width()) / mark.picture.width(),
-                                           double(wanted.height()) / mark.picture.height()));
+  for (const auto& [picture, mark] : marks)
+    mark.draw(image, QTransform::fromScale(double(wanted.width()) / picture.width(),
+                                           double(wanted.height()) / picture.height()));
   return image;
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double preview = 400;  // the settings window places marks on a picture of this width and height
+constexpr double preview = preview_size;
 
 Text marked_text(const WatermarkSettings& settings, View middle) {
   if (settings.text_middle == WatermarkSettings::Middle::nothing)
@@ -108,8 +108,9 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
       place.from_bottom ? picture.height() - (place.y + size * 1.3) : place.y / preview * picture.height();
   // Chinese characters fill a square that reaches 0.88 of its height above the baseline, whatever line
   // spacing the font asks for.
-  const QPointF baseline(std::trunc(x), std::trunc(y) + 0.88 * em);
-  return [=, colour = mark_colour(settings.colour)](QImage& image, const QTransform& to_final) {
+  const QRectF cell(std::trunc(x), std::trunc(y), width, size * 1.3);
+  const QPointF baseline = cell.topLeft() + QPointF(0, 0.88 * em);
+  const auto draw = [=, colour = mark_colour(settings.colour)](QImage& image, const QTransform& to_final) {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setTransform(to_final);
@@ -117,6 +118,7 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
     painter.setPen(colour);
     painter.drawText(baseline, line);
   };
+  return {cell, draw};
 }
 
 Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
@@ -132,7 +134,13 @@ Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
   const QRectF target(std::trunc(x), std::trunc(y), width, height);
   const bool darkens = settings.blend == WatermarkSettings::Blend::darken;
   const bool clear = settings.blend == WatermarkSettings::Blend::white_is_clear;
-  return [=, drawn = clear ? without_white(image) : image](QImage& to, const QTransform& to_final) {
+  const auto draw = [=, drawn = clear ? without_white(image) : image](QImage& to,
+                                                                      const QTransform& to_final) {
     (darkens ? darken : draw_logo)(to, to_final.mapRect(target), drawn);
   };
+  return {target, draw};
+}
+
+int picture_mark_offset(int left, int width) {
+  return qRound(left * preview / (preview + width));
 }

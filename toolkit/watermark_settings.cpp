@@ -2,37 +2,100 @@
 
 #include <algorithm>
 
+#include "toolkit/links.h"
 #include "toolkit/text.h"
 
 namespace {
 
+constexpr View section = "下图水印";
 constexpr int most = 1'000'000;  // no picture is larger, and sums of such numbers stay in range
 
-class Section {
- public:
-  explicit Section(const SettingsFile& file) : file_(file) {}
-  Text text(View key, View when_missing = {}) const { return file_.read("下图水印", key, when_missing); }
-  bool yes(View key) const { return text(key) == "是"; }
-  int whole(View key, View when_missing = {}) const {
-    return static_cast<int>(std::clamp<double>(number(text(key, when_missing)), -most, most));
-  }
+using Blend = WatermarkSettings::Blend;
+using Middle = WatermarkSettings::Middle;
 
- private:
-  const SettingsFile& file_;
+// The edge from which a mark's distance counts.
+struct Edge {
+  bool& far;
+  View near_name, far_name;
 };
-
-WatermarkSettings::Middle middle(View value) {
-  if (value.empty() || value == "c") return WatermarkSettings::Middle::nothing;
-  return value == "b" ? WatermarkSettings::Middle::line_number : WatermarkSettings::Middle::title;
+Edge left_or_right(bool& from_right) {
+  return {from_right, "左边", "右边"};
+}
+Edge top_or_bottom(bool& from_bottom) {
+  return {from_bottom, "顶边", "底边"};
 }
 
-WatermarkSettings::Blend blend(View value) {
-  if (value == "a") return WatermarkSettings::Blend::cover;
-  return value == "b" ? WatermarkSettings::Blend::darken : WatermarkSettings::Blend::white_is_clear;
+Middle middle(View value) {
+  if (value.empty() || value == "c") return Middle::nothing;
+  return value == "b" ? Middle::line_number : Middle::title;
+}
+Blend blend(View value) {
+  if (value == "a") return Blend::cover;
+  return value == "b" ? Blend::darken : Blend::white_is_clear;
 }
 
-int at_least_one(int value, int otherwise) {
-  return value < 1 ? otherwise : value;
+void take(View value, bool& field) {
+  field = value == "是";
+}
+void take(View value, int& field) {
+  field = static_cast<int>(std::clamp<double>(number(value), -most, most));
+}
+void take(View value, Text& field) {
+  field = value;
+}
+void take(View value, Path& field) {
+  field = path_from_text(value);
+}
+void take(View value, Blend& field) {
+  field = blend(value);
+}
+void take(View value, Middle& field) {
+  field = middle(value);
+}
+void take(View value, const Edge& edge) {
+  edge.far = value != edge.near_name;
+}
+
+Text stored(bool field) {
+  return field ? "是" : "否";
+}
+Text stored(int field) {
+  return std::to_string(field);
+}
+Text stored(const Text& field) {
+  return field;
+}
+Text stored(const Path& field) {
+  return path_in_text(field);
+}
+template <class Choice>
+requires std::is_enum_v<Choice> Text stored(Choice field) {
+  return Text(1, static_cast<char>('a' + static_cast<int>(field)));
+}
+Text stored(const Edge& edge) {
+  return Text(edge.far ? edge.far_name : edge.near_name);
+}
+
+// Calls visit(key, field) for every key, so that reading and writing can't drift apart.
+template <class Visit>
+void each_value(WatermarkSettings& s, Visit&& visit) {
+  visit("左边", s.picture_place.x), visit("顶边", s.picture_place.y);
+  visit("图片左右", left_or_right(s.picture_place.from_right));
+  visit("图片上下", top_or_bottom(s.picture_place.from_bottom));
+  visit("文字左右", left_or_right(s.text_place.from_right));
+  visit("文字上下", top_or_bottom(s.text_place.from_bottom));
+  visit("主图水印", s.picture.main), visit("属性图水印", s.picture.sku);
+  visit("详情图水印", s.picture.description), visit("开启图片水印", s.picture.on);
+  visit("水印文件", s.picture_file), visit("水印宽度", s.picture_width), visit("水印高度", s.picture_height);
+  visit("图片品质", s.quality), visit("水印模式", s.blend);
+  visit("开启文字水印", s.text.on), visit("文字主图水印", s.text.main);
+  visit("文字属性图水印", s.text.sku), visit("文字详情图水印", s.text.description);
+  visit("文字水印内容左", s.text_left), visit("文字水印内容右", s.text_right);
+  visit("文字水印内容中", s.text_middle);
+  visit("文字左边", s.text_place.x), visit("文字顶边", s.text_place.y);
+  visit("字体", s.font), visit("字号", s.font_size), visit("颜色", s.colour);
+  visit("启动水印图过滤", s.size_filter);
+  visit("过滤水印宽", s.least_width), visit("过滤水印高", s.least_height);
 }
 
 }  // namespace
@@ -51,30 +114,15 @@ bool WatermarkSwitches::on_for(PictureKind kind) const {
 }
 
 WatermarkSettings read_watermark_settings(const SettingsFile& file) {
-  const Section section(file);
-  return {
-      .text = {section.yes("开启文字水印"), section.yes("文字主图水印"), section.yes("文字属性图水印"),
-               section.yes("文字详情图水印")},
-      .picture = {section.yes("开启图片水印"), section.yes("主图水印"), section.yes("属性图水印"),
-                  section.yes("详情图水印")},
-      .size_filter = section.yes("启动水印图过滤"),
-      .least_width = section.whole("过滤水印宽", "500"),
-      .least_height = section.whole("过滤水印高", "50"),
-      .quality = std::min(at_least_one(section.whole("图片品质"), 75), 100),
-      .text_left = section.text("文字水印内容左"),
-      .text_right = section.text("文字水印内容右"),
-      .text_middle = middle(section.text("文字水印内容中")),
-      .font = section.text("字体"),
-      .font_size = at_least_one(section.whole("字号"), 36),
-      .colour = static_cast<int>(std::clamp<double>(number(section.text("颜色")), 0, 0xFFFFFF)),
-      .text_place = {section.whole("文字左边", "10"), section.whole("文字顶边", "60"),
-                     section.text("文字左右", "左边") != "左边", section.text("文字上下", "顶边") != "顶边"},
-      .picture_file = to_path(section.text("水印文件")),
-      .picture_width = section.whole("水印宽度"),
-      .picture_height = section.whole("水印高度"),
-      .blend = blend(section.text("水印模式")),
-      .picture_place = {section.whole("左边"), section.whole("顶边"),
-                        section.text("图片左右", "左边") != "左边",
-                        section.text("图片上下", "顶边") != "顶边"},
-  };
+  WatermarkSettings settings;
+  each_value(settings, [&](View key, auto&& field) { take(file.read(section, key, stored(field)), field); });
+  if (settings.quality < 1) settings.quality = WatermarkSettings().quality;
+  if (settings.font_size < 1) settings.font_size = WatermarkSettings().font_size;
+  settings.quality = std::min(settings.quality, 100);
+  settings.colour = std::clamp(settings.colour, 0, 0xFFFFFF);
+  return settings;
+}
+
+void store_watermark_settings(WatermarkSettings settings, SettingsFile& file) {
+  each_value(settings, [&](View key, auto&& field) { file.write(section, key, stored(field)); });
 }

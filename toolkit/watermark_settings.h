@@ -42,3 +42,4 @@ struct WatermarkSettings {
 };
 
 WatermarkSettings read_watermark_settings(const SettingsFile&);
+void store_watermark_settings(WatermarkSettings, SettingsFile&);  // in memory, until the file is saved

@@ -1,0 +1,120 @@
+#include "app/tools/mark_preview.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <algorithm>
+
+namespace {
+constexpr QSize sample_size(preview_size, preview_size);
+
+// A shirt on a table: light and dark places, as on most pictures of products.
+void draw_sample(QPainter& painter) {
+  painter.fillRect(QRect(0, 0, 400, 300), QColor(236, 231, 222));
+  painter.fillRect(QRect(0, 300, 400, 100), QColor(198, 180, 156));
+  QPainterPath shirt(QPointF(150, 70));
+  shirt.quadTo(200, 110, 250, 70);
+  for (const QPointF point : {QPointF(345, 125), QPointF(315, 190), QPointF(275, 170), QPointF(275, 345),
+                              QPointF(125, 345), QPointF(125, 170), QPointF(85, 190), QPointF(55, 125)})
+    shirt.lineTo(point);
+  shirt.closeSubpath();
+  painter.setPen(QPen(QColor(38, 66, 92), 3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  painter.setBrush(QColor(70, 112, 146));
+  painter.drawPath(shirt);
+}
+}  // namespace
+
+MarkHandle::MarkHandle(QWidget* preview, const QString& name, const QString& description) : QWidget(preview) {
+  setObjectName(name);
+  setAccessibleName(description);
+  setToolTip(description + QStringLiteral("：用鼠标拖动，或者用方向键移动"));
+  setFocusPolicy(Qt::StrongFocus);
+  setCursor(Qt::SizeAllCursor);
+  setAttribute(Qt::WA_Hover);
+}
+
+void MarkHandle::show_mark(Mark mark) {
+  mark_ = std::move(mark);
+  setGeometry(mark_.place.toAlignedRect());
+  setVisible(mark_.draw != nullptr);
+  parentWidget()->update();
+}
+
+void MarkHandle::draw(QImage& preview, const QTransform& to_image) const {
+  if (!mark_.draw) return;
+  const QPointF way = pos() - mark_.place.topLeft();  // while it is being moved
+  mark_.draw(preview, QTransform::fromTranslate(way.x(), way.y()) * to_image);
+}
+
+void MarkHandle::move_inside(QPoint corner) {
+  const QSize room = parentWidget()->size() - size();  // below 0 for a mark that is larger than the picture
+  move(std::clamp(corner.x(), std::min(0, room.width()), std::max(0, room.width())),
+       std::clamp(corner.y(), std::min(0, room.height()), std::max(0, room.height())));
+  parentWidget()->update();
+}
+
+void MarkHandle::keyPressEvent(QKeyEvent* event) {
+  const int step = event->modifiers() & Qt::ShiftModifier ? 10 : 1;
+  QPoint way;
+  if (event->key() == Qt::Key_Left) way = {-step, 0};
+  if (event->key() == Qt::Key_Right) way = {step, 0};
+  if (event->key() == Qt::Key_Up) way = {0, -step};
+  if (event->key() == Qt::Key_Down) way = {0, step};
+  if (way.isNull()) return QWidget::keyPressEvent(event);
+  move_inside(pos() + way);
+  emit moved(pos());
+}
+
+void MarkHandle::mousePressEvent(QMouseEvent* event) {
+  grip_ = event->pos();
+}
+
+void MarkHandle::mouseMoveEvent(QMouseEvent* event) {
+  if (event->buttons() & Qt::LeftButton) move_inside(mapToParent(event->pos()) - grip_);
+}
+
+void MarkHandle::mouseReleaseEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) emit moved(pos());
+}
+
+void MarkHandle::paintEvent(QPaintEvent*) {
+  if (!hasFocus() && !underMouse()) return;
+  QPainter painter(this);
+  painter.setPen(Qt::white);
+  painter.drawRect(rect().adjusted(0, 0, -1, -1));
+  painter.setPen(QPen(Qt::black, 1, Qt::DashLine));
+  painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+MarkPreview::MarkPreview(QWidget* parent)
+    : QWidget(parent),
+      text_(new MarkHandle(this, QStringLiteral("透明标签8"), QStringLiteral("文字水印"))),
+      picture_(new MarkHandle(this, QStringLiteral("图片框2"), QStringLiteral("图片水印"))) {
+  connect(picture_, &MarkHandle::moved, this, &MarkPreview::picture_mark_moved);
+  connect(text_, &MarkHandle::moved, this, &MarkPreview::text_mark_moved);
+}
+
+void MarkPreview::show_picture_mark(const WatermarkSettings& settings) {
+  picture_->show_mark(settings.picture.on ? picture_mark(settings, sample_size) : Mark());
+}
+
+void MarkPreview::show_text_mark(const WatermarkSettings& settings) {
+  const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
+  const View middle = by_number ? "X" : "Kolvane文字水印演示";
+  text_->show_mark(settings.text.on ? text_mark(settings, middle, sample_size) : Mark());
+}
+
+// In the screen's own pixels, so that marks are as sharp as on a large picture.
+void MarkPreview::paintEvent(QPaintEvent*) {
+  const double scale = devicePixelRatioF();
+  const QTransform to_image = QTransform::fromScale(scale, scale);
+  QImage image((QSizeF(sample_size) * scale).toSize(), QImage::Format_RGB32);
+  {
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setTransform(to_image);
+    draw_sample(painter);
+  }
+  for (const MarkHandle* handle : {text_, picture_}) handle->draw(image, to_image);
+  QPainter(this).drawImage(rect(), image);
+}

@@ -1,0 +1,124 @@
+#include "app/tools/watermark_window.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QBuffer>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+#include "platform/gui/text.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_picture.h"
+#include "toolkit/picture.h"
+
+namespace {
+
+class WatermarkWindowTest : public testing::Test {
+ protected:
+  struct Opened {
+    explicit Opened(SettingsFile& file) : window(nullptr, file) { window.show(); }
+    template <class Control>
+    Control& get(const char16_t* name) {
+      return *window.findChild<Control*>(QStringView(name).toString());
+    }
+    QImage preview() {
+      return get<QWidget>(u"图片框1").grab().toImage().convertToFormat(QImage::Format_RGB32);
+    }
+    void drag(const char16_t* name, QPoint to) {
+      auto& handle = get<QWidget>(name);
+      const QPoint way = to - handle.pos();
+      const auto send = [&](QEvent::Type type, QPoint at) {
+        const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, at, handle.mapToGlobal(at), Qt::LeftButton, buttons, {});
+        QApplication::sendEvent(&handle, &event);
+      };
+      send(QEvent::MouseButtonPress, {5, 5});
+      send(QEvent::MouseMove, QPoint(5, 5) + way);
+      send(QEvent::MouseButtonRelease, {5, 5});
+    }
+    WatermarkWindow window;
+  };
+
+  void set(View key, View value) { file.write("下图水印", key, value); }
+  TemporaryFolder folder;
+  SettingsFile file{folder / "settings.ini"};
+};
+
+TEST_F(WatermarkWindowTest, OnlySavingChangesTheSettings) {
+  set("左边", "33"), set("水印文件", to_text(folder / "on another disk.png"));
+  set("字体", "DejaVu Sans"), set("水印宽度", "0"), set("字号", "-5"), set("文字水印内容中", "b");
+  const auto before = file.section("下图水印");
+  {
+    Opened opened(file);
+    opened.get<QSpinBox>(u"编辑框5").setValue(44);
+    opened.window.close();
+  }
+  EXPECT_EQ(file.section("下图水印"), before);
+
+  Opened opened(file);
+  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框2").value(), 100);
+  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框11").value(), 36);
+  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框10").value(), 60);
+  EXPECT_TRUE(opened.get<QRadioButton>(u"单选框3").isChecked());
+  EXPECT_FALSE(opened.get<QWidget>(u"编辑框7").isEnabled());
+  opened.get<QGroupBox>(u"选择框4").setChecked(true);
+  opened.get<QCheckBox>(u"选择框1").click();
+  opened.get<QComboBox>(u"组合框3").setCurrentIndex(1);
+  opened.get<QLineEdit>(u"编辑框8").setText(QStringLiteral("达令"));
+  opened.get<QPushButton>(u"按钮2").click();
+  const std::map<Text, Text> after = file.section("下图水印");
+  EXPECT_EQ(after.size(), 30U);
+  const std::pair<View, View> expected[] = {
+      {"左边", "33"},          {"图片上下", "底边"},    {"文字水印内容右", "达令"},
+      {"文字水印内容中", "b"}, {"开启图片水印", "是"},  {"主图水印", "是"},
+      {"属性图水印", "否"},    {"字体", "DejaVu Sans"}, {"水印模式", "c"},
+      {"过滤水印宽", "500"},   {"颜色", "0"},           {"水印文件", ""}};
+  for (const auto& [key, value] : expected) EXPECT_EQ(after.at(Text(key)), value) << key;
+}
+
+TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
+  write_file(folder / "logo.jpg", test_picture(90, 60));
+  set("水印文件", to_text(folder / "logo.jpg")), set("左边", "200"), set("顶边", "30"), set("水印模式", "b");
+  set("文字水印内容左", "水印 Kolvane"), set("文字上下", "底边"), set("颜色", "255");
+  Opened opened(file);
+  QImage plain = opened.preview();
+  opened.get<QGroupBox>(u"选择框4").setChecked(true);
+  opened.get<QGroupBox>(u"选择框5").setChecked(true);
+
+  QBuffer png;
+  png.open(QIODevice::WriteOnly);
+  plain.save(&png, "png");
+  auto picture = Picture::read(png.data().toStdString());
+  const WatermarkSettings settings = read_watermark_settings(file);
+  picture->apply_text_watermark(settings, {});
+  picture->apply_picture_watermark(settings);
+  const QImage drawn = picture->image(plain.size());
+  EXPECT_NE(drawn, plain);
+  EXPECT_EQ(opened.preview(), drawn);
+}
+
+TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
+  set("开启图片水印", "是"), set("开启文字水印", "是"), set("文字水印内容左", "AB");
+  set("文字左右", "右边"), set("图片上下", "底边");
+  Opened opened(file);
+  const std::tuple<const char16_t*, const char16_t*, const char16_t*, const char16_t*> marks[] = {
+      {u"透明标签8", u"组合框4", u"组合框5", u"编辑框10"}, {u"图片框2", u"组合框2", u"组合框3", u"编辑框6"}};
+  for (const auto& [mark, side, edge, distance] : marks) {
+    opened.drag(mark, {50, 120});
+    EXPECT_EQ(opened.get<QWidget>(mark).pos(), QPoint(50, 120));
+    EXPECT_EQ(opened.get<QComboBox>(side).currentIndex(), 0);
+    EXPECT_EQ(opened.get<QComboBox>(edge).currentIndex(), 0);
+    EXPECT_EQ(opened.get<QSpinBox>(distance).value(), 120);
+  }
+  opened.drag(u"图片框2", {900, -900});
+  EXPECT_EQ(opened.get<QWidget>(u"图片框2").pos(), QPoint(300, 0));
+}
+
+}  // namespace
