@@ -55,7 +55,9 @@ MainWindow::MainWindow(const Program& program)
   read_options();
 }
 
-MainWindow::~MainWindow() = default;
+MainWindow::~MainWindow() {
+  delete stitch_window_;
+}
 
 // The table of the options: which box shows which field. Keys and defaults stand with the fields.
 std::vector<std::pair<QAbstractButton*, bool*>> MainWindow::option_boxes() {
@@ -375,6 +377,7 @@ void MainWindow::ask_how_to_close(bool closing) {
 
 void MainWindow::quit() {
   if (std::exchange(quitting_, true)) return;
+  delete stitch_window_;
   store_size();
   save_list();
   preferences_.save();

@@ -1,6 +1,7 @@
 #pragma once
 // The seller's desk: the link list, what to fetch, and the button that starts it.
 #include <QMainWindow>
+#include <QPointer>
 #include <QSystemTrayIcon>
 #include <QThreadPool>
 #include <QTimer>
@@ -79,8 +80,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void advanced_settings_asked();
   void open_advanced_settings();
   void open_review_settings();
+  void open_stitch_window();
   void open_watermark_settings();
-  void choose_folder();
   void open_antivirus_notice();
   void open_address(View service, View query = {});
   void connect_updates();
@@ -99,6 +100,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   QSystemTrayIcon tray_;
   Batch batch_;
   Updates updates_;
+  QPointer<QWidget> stitch_window_;
   Path next_program_;
   bool quitting_ = false;
 };

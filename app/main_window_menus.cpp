@@ -8,9 +8,11 @@
 
 #include "app/advanced_settings.h"
 #include "app/antivirus_notice.h"
+#include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/main_window.h"
 #include "app/review_settings.h"
+#include "app/tools/stitch_window.h"
 #include "app/tools/watermark_window.h"
 #include "platform/gui/shortcut.h"
 #include "platform/gui/text.h"
@@ -28,7 +30,7 @@ void MainWindow::connect_tools() {
     connect(button, &QPushButton::clicked, action, &QAction::trigger);
   }
   form_->超级按钮2->setMenu(form_->tools_menu);
-  connect(form_->按钮1, &QPushButton::clicked, this, &MainWindow::choose_folder);
+  connect(form_->按钮1, &QPushButton::clicked, this, [this] { choose_folder(form_->编辑框2); });
   connect(form_->按钮5, &QPushButton::clicked, this, [this] {
     constexpr View problem = "无法打开保存位置，请检查这个文件夹是否存在！";
     program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())) ? withdraw(problem)
@@ -53,6 +55,7 @@ void MainWindow::connect_menus() {
       {form_->quit_program, [this] { quit(); }},
       {form_->advanced_settings, [this] { advanced_settings_asked(); }},
       {form_->watermark_settings, [this] { open_watermark_settings(); }},
+      {form_->stitch_pictures, [this] { open_stitch_window(); }},
       {form_->review_settings, [this] { open_review_settings(); }},
       {form_->close_options, [this] { ask_how_to_close(false); }},
       {form_->about, [this] { about(); }},
@@ -150,15 +153,6 @@ void MainWindow::save_links_as() {
   dialog->open();
 }
 
-void MainWindow::choose_folder() {
-  auto* dialog = new QFileDialog(this, QStringLiteral("下图保存位置"), form_->编辑框2->text());
-  dialog->setFileMode(QFileDialog::Directory);
-  dialog->setOption(QFileDialog::ShowDirsOnly);
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  connect(dialog, &QFileDialog::fileSelected, form_->编辑框2, &QLineEdit::setText);
-  dialog->open();
-}
-
 // Own titles need the option that shows them; ticking it asks whether to open the window.
 void MainWindow::advanced_settings_asked() {
   if (form_->选择框7->isChecked()) return open_advanced_settings();
@@ -200,6 +194,20 @@ void MainWindow::open_watermark_settings() {
   window->setAttribute(Qt::WA_DeleteOnClose);
   connect(window, &QDialog::accepted, this, &MainWindow::settings_changed);
   window->open();
+}
+
+// A window beside this one, so without a parent.
+void MainWindow::open_stitch_window() {
+  if (!stitch_window_) {
+    auto* window = new StitchWindow(preferences_.file, program_.desktop, preferences_.options.save_folder);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    connect(window, &StitchWindow::minimized, this, &QWidget::setHidden);
+    connect(window, &QObject::destroyed, this, &MainWindow::settings_changed);
+    stitch_window_ = window;
+  }
+  stitch_window_->show();
+  stitch_window_->raise();
+  stitch_window_->activateWindow();
 }
 
 void MainWindow::make_shortcut() {

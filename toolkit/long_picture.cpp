@@ -91,16 +91,17 @@ class Saving {
   }
 
   Bytes next_lines(int height) {
-    constexpr int portion = 256;
+    constexpr int portion = 128;
     const QSize canvas = picture_.canvas;
     JpegWriter writer({canvas.width(), height}, picture_.look);
     for (const int end = top_ + height; top_ < end;) {
-      QImage lines(canvas.width(), std::min(portion, end - top_), QImage::Format_RGB32);
+      const QSize size(canvas.width(), std::min(portion, end - top_));
+      if (lines_.size() != size) lines_ = QImage(size, QImage::Format_RGB32);
       if (stop_.stop_requested()) return failed(Fault::Kind::stopped, {}), Bytes();
-      if (const auto* unreadable = stack_.draw(lines, top_))
+      if (const auto* unreadable = stack_.draw(lines_, top_))
         return failed(Fault::Kind::unreadable, unreadable->file), Bytes();
-      writer.write(lines);
-      top_ += lines.height();
+      writer.write(lines_);
+      top_ += size.height();
       progress_(static_cast<int>(qint64(top_) * 100 / canvas.height()));
     }
     return writer.finish();
@@ -126,6 +127,7 @@ class Saving {
   const std::function<void(int)>& progress_;
   std::stop_token stop_;
   Stack stack_;
+  QImage lines_{};
   int top_ = 0;
   std::vector<Path> written_{};
   std::optional<Fault> fault_{};

@@ -1,9 +1,10 @@
 #include "app/tools/watermark_window.h"
 
-#include <QFileDialog>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <array>
 
+#include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/common/room.h"
 #include "platform/gui/text.h"
@@ -165,13 +166,11 @@ void WatermarkWindow::connect_preview() {
 }
 
 void WatermarkWindow::choose_watermark_file() {
-  auto* dialog =
-      new QFileDialog(this, QStringLiteral("选择水印文件"), form_->编辑框1->text(),
-                      QStringLiteral("图片文件（*.jpg;*.bmp;*.png;*.gif） (*.jpg *.bmp *.png *.gif)"));
-  dialog->setFileMode(QFileDialog::ExistingFile);
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  connect(dialog, &QFileDialog::fileSelected, this, &WatermarkWindow::use_watermark_file);
-  dialog->open();
+  choose_files(this,
+               {.title = QStringLiteral("选择水印文件"),
+                .start = form_->编辑框1->text(),
+                .filter = QStringLiteral("图片文件（*.jpg;*.bmp;*.png;*.gif） (*.jpg *.bmp *.png *.gif)")},
+               [this](const QStringList& files) { use_watermark_file(files.first()); });
 }
 
 void WatermarkWindow::use_watermark_file(const QString& file) {

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QCheckBox>
@@ -22,6 +21,7 @@
 #include "app/advanced_settings.h"
 #include "app/link_box.h"
 #include "platform/gui/text.h"
+#include "tests/app/unnamed_controls.h"
 #include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
@@ -369,12 +369,7 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
 
 TEST_F(MainWindowTest, EveryControlTellsItsNameToScreenReaders) {
   Started program(folder);
-  for (QWidget* control : program.window.findChildren<QWidget*>()) {
-    const bool inner = control->objectName().startsWith(u"qt_");
-    if (inner || !(control->focusPolicy() & Qt::TabFocus) || !control->isVisible()) continue;
-    EXPECT_FALSE(QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name).isEmpty())
-        << control->objectName().toStdString();
-  }
+  EXPECT_EQ(unnamed_controls(program.window), "");
   EXPECT_EQ(program.window.findChildren<QPlainTextEdit*>().size(), 1);  // the link list is easy to find
 }
 

@@ -14,6 +14,7 @@
 #include <QSpinBox>
 
 #include "platform/gui/text.h"
+#include "tests/app/unnamed_controls.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_picture.h"
 #include "toolkit/picture.h"
@@ -63,6 +64,7 @@ TEST_F(WatermarkWindowTest, OnlySavingChangesTheSettings) {
   EXPECT_EQ(file.section("下图水印"), before);
 
   Opened opened(file);
+  EXPECT_EQ(unnamed_controls(opened.window), "");
   EXPECT_EQ(opened.get<QSpinBox>(u"编辑框2").value(), 100);
   EXPECT_EQ(opened.get<QSpinBox>(u"编辑框11").value(), 36);
   EXPECT_EQ(opened.get<QSpinBox>(u"编辑框10").value(), 60);

@@ -1,0 +1,14 @@
+#pragma once
+// The dialogs for files and folders. They don't hold up the program.
+#include <QStringList>
+#include <functional>
+
+class QLineEdit;
+class QWidget;
+
+void choose_folder(QLineEdit* box);  // where pictures are saved; the box shows it then
+struct FileQuestion {
+  QString title{}, start{}, filter{};
+  bool several = false;
+};
+void choose_files(QWidget* parent, const FileQuestion&, std::function<void(const QStringList&)> then);

@@ -1,0 +1,23 @@
+#pragma once
+// Size and place of one picture in the long picture.
+#include <QDialog>
+#include <memory>
+
+#include "toolkit/stitching.h"
+
+namespace Ui {
+class PictureSetupForm;
+}
+
+class PictureSetup : public QDialog {
+ public:
+  PictureSetup(QWidget* parent, const StackedPicture&);
+  ~PictureSetup() override;
+  StackedPicture picture() const;  // as it is set now
+
+ private:
+  void preview_single_picture();
+
+  Path file_;
+  std::unique_ptr<Ui::PictureSetupForm> form_;
+};
