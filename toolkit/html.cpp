@@ -78,3 +78,28 @@ Text remove_parts(View html, View begin, View end) {
   const auto next = [&](View text, std::size_t from) { return find(text, begin, from, Case::any); };
   return without(html, next, end, begin.size());
 }
+
+Text inside_div(View html, View begin) {
+  const std::size_t found = find(html, begin);
+  if (found == npos) return {};
+  html.remove_prefix(found + begin.size());
+  std::size_t at = 0;
+  for (int depth = 1; depth > 0;) {
+    const std::size_t close = find(html, "</div", at, Case::any);
+    if (close == npos) return Text(html);
+    const std::size_t open = find(html.substr(0, close), "<div", at, Case::any);
+    depth += open == npos ? -1 : 1;
+    if (depth == 0) return Text(html.substr(0, close));
+    at = (open == npos ? close : open) + 4;
+  }
+  return {};
+}
+
+Text without_wrapper(View html, View tag) {
+  const std::size_t open = find(html, "<" + Text(tag), 0, Case::any);
+  if (open == npos) return Text(html);
+  const std::size_t begin = html.find('>', open);
+  if (begin == npos) return Text(html);
+  const View inside = html.substr(begin + 1);
+  return Text(inside.substr(0, find(inside, "</" + Text(tag), 0, Case::any)));
+}

@@ -1,8 +1,22 @@
 #pragma once
 #include "toolkit/text.h"
 
+// Where HTML shows a picture: by a tag, as a background, or by its address alone.
+struct ShownPicture {
+  std::size_t begin, end;  // what another address takes the place of …
+  Text front, back;        // … between these
+  Text address;            // as it is written; of a picture that loads late the real one
+};
+// In one pass. Placeholders as in is_placeholder.
+std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& placeholders = {});
+// A grey box or a blank that stands where a picture will be: by its usual name, or by one of the shop's
+// marks.
+bool is_placeholder(View address, const std::vector<Text>& marks = {});
+
 Text remove_description_links(View html);
 Text rework_description_maps(View html);
 Text remove_scripts(View html);
 Text remove_attribute(View html, View name);
 Text remove_parts(View html, View begin, View end);  // marks included, letters in any case
+Text inside_div(View html, View begin);              // behind the mark, up to the </div> that belongs to it
+Text without_wrapper(View html, View tag);  // what <tag …> and </tag> enclose; all of it without them

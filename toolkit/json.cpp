@@ -83,14 +83,28 @@ Text json_unescape(View text) {
   return out.take();
 }
 
-Text json_value(View json, View key) {
-  const Text quoted = "\"" + Text(key) + "\"";
-  for (std::size_t at = 0; (at = find(json, quoted, at)) != npos;) {
-    at += quoted.size();
-    const View rest = without_blanks(json.substr(at));
-    if (rest.starts_with(':')) return read_value(without_blanks(rest.substr(1)));
+namespace {
+
+// Where the value of the next member with this key begins; "" when there is none. `json` goes on behind it.
+View next_value(View& json, View quoted_key) {
+  for (std::size_t at; (at = find(json, quoted_key)) != npos;) {
+    json = without_blanks(json.substr(at + quoted_key.size()));
+    if (json.starts_with(':')) return json = without_blanks(json.substr(1));
   }
   return {};
+}
+
+}  // namespace
+
+Text json_value(View json, View key) {
+  return read_value(next_value(json, "\"" + Text(key) + "\""));
+}
+
+std::vector<Text> json_values(View json, View key) {
+  std::vector<Text> values;
+  const Text quoted = "\"" + Text(key) + "\"";
+  while (!next_value(json, quoted).empty()) values.push_back(read_value(json));
+  return values;
 }
 
 std::vector<Text> json_items(View json) {

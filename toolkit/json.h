@@ -9,6 +9,7 @@ Text json_string(View text);
 Text json_unescape(View text);
 // The first value with this key at any depth, with any text around.
 Text json_value(View json, View key);
+std::vector<Text> json_values(View json, View key);  // each of them
 // The elements of the first array in the text, or the values of the object when one comes first.
 std::vector<Text> json_items(View json);
 struct JsonMember {

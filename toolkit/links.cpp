@@ -90,9 +90,28 @@ Text complete_address(View page_address, View address) {
   return is_http(scheme_of(plain)) && !host_of(plain).empty() ? plain : Text{};
 }
 
-Text file_address(const Path& file) {
+bool names_picture(View address) {
+  const View path = address.substr(0, address.find_first_of("?#"));
+  if (names_other_file(address)) return false;
+  return contains_any(path, {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"}, Case::any) ||
+         contains_any(address, {"fmt=jp", "fmt=png", "fmt=gif", "fmt=webp", "format=jp", "format=png",
+                                "format=gif", "format=webp"});
+}
+
+bool names_other_file(View address) {
+  const View name = last_part(address);
+  const View ending = name.substr(std::min(name.rfind('.'), name.size()));
+  constexpr View endings[] = {".htm",  ".html",  ".js",  ".css", ".php", ".asp", ".jsp",
+                              ".woff", ".woff2", ".ttf", ".eot", ".swf", ".mp4", ".flv"};
+  return std::any_of(std::begin(endings), std::end(endings),
+                     [&](View other) { return other.size() == ending.size() && begins_with(ending, other); });
+}
+
+namespace {
+
+Text path_as_address(const Path& file) {
   const Bytes path = file.generic_string();
-  Text address = "file://";
+  Text address;
   for (std::size_t at = 0; at < path.size();) {
     std::size_t end = at + 1;
     while (end < path.size() && (path[end] & 0xC0) == 0x80) ++end;
@@ -102,6 +121,16 @@ Text file_address(const Path& file) {
     at = end;
   }
   return address;
+}
+
+}  // namespace
+
+Text file_address(const Path& file) {
+  return "file://" + path_as_address(file);
+}
+
+Text relative_address(const Path& file, const Path& from_folder) {
+  return path_as_address(file.lexically_relative(from_folder));
 }
 
 Text path_in_text(const Path& path) {

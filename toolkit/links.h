@@ -13,8 +13,11 @@ View last_part(View address);  // behind the last slash, without the query
 Text id_in_link(View link, View mark, View other_mark = {});
 // Where the address begins whose "//" stands there: before its scheme, when it has one.
 std::size_t address_begin(View text, std::size_t slashes);
+bool names_picture(View address);     // by the ending of its path, or the format that its query asks for
+bool names_other_file(View address);  // a page, script, style sheet, font or film
 // file:///… for the src of a saved page.
 Text file_address(const Path&);
+Text relative_address(const Path&, const Path& from_folder);  // stays right when both are moved
 // A path inside a text; one with letters that GBK lacks comes as its file address.
 Text path_in_text(const Path&);
 Path path_from_text(View text);

@@ -176,13 +176,31 @@ Text safe_name(View name, View fallback) {
   return only_ending && !other.ends_with(ending) ? other + ending : other;
 }
 
-Text picture_extension_from_url(View url) {
-  constexpr std::array<View, 24> kinds{"jpg", "jpeg", "png",  "gif",  "webp", "bmp", "tif",  "tiff",
-                                       "svg", "avif", "heic", "jfif", "mp4",  "flv", "mov",  "avi",
-                                       "wmv", "mkv",  "webm", "m4v",  "3gp",  "mpg", "mpeg", "m3u8"};
+namespace {
+
+// With its point; "" for any other kind.
+template <std::size_t count>
+Text extension_among(const std::array<View, count>& kinds, View url) {
   const Text candidate = extension_candidate(url);
   const bool known = std::any_of(kinds.begin(), kinds.end(), [&](View kind) {
     return kind.size() == candidate.size() && begins_with(candidate, kind);
   });
-  return known ? "." + candidate : ".jpg";
+  return known ? "." + candidate : Text{};
+}
+
+constexpr std::array<View, 12> picture_kinds{"jpg", "jpeg", "png", "gif",  "webp", "bmp",
+                                             "tif", "tiff", "svg", "avif", "heic", "jfif"};
+constexpr std::array<View, 12> video_kinds{"mp4",  "flv", "mov", "avi", "wmv",  "mkv",
+                                           "webm", "m4v", "3gp", "mpg", "mpeg", "m3u8"};
+
+}  // namespace
+
+Text picture_extension_from_url(View url) {
+  const Text picture = extension_among(picture_kinds, url), video = extension_among(video_kinds, url);
+  return !picture.empty() ? picture : !video.empty() ? video : ".jpg";
+}
+
+Text video_extension_from_url(View url) {
+  const Text video = extension_among(video_kinds, url);
+  return video.empty() ? ".mp4" : video;
 }

@@ -64,7 +64,7 @@ Unknown without_known(View list, const std::unordered_set<Text>& known) {
 }  // namespace
 
 // What a worker shows reaches the window in the order in which it was shown.
-class Batch::Host : public ItemHost, public std::enable_shared_from_this<Host> {
+class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> {
  public:
   explicit Host(const World& world) : window_(world.window), loop_(world.loop) {}
 
@@ -242,7 +242,7 @@ void Batch::run_item(Worker worker) {
       const BatchBehaviourSettings options = host_->settings().store.batch;
       if (options.xx22) release_memory();
       if (!options.xx15) world_.pages.forget();
-      outcome = worker({run_, *host_, world_.http, world_.pages, folders_, *tables_, stop});
+      outcome = worker({{*host_, world_.http, world_.pages, stop}, folders_, *tables_, run_});
     } catch (...) {
       host_->status("（" + run_.link_number_text + "）下载时出错了！");
     }
@@ -268,7 +268,7 @@ void Batch::item_ended(const Outcome& outcome) {
   world_.window.progress(0);
   ++run_.items_done;
   if (state_ == BatchState::stopping) return end("已停止下载！");
-  if (!outcome.disk_full) return go_on_after_pause(settings.options.pause);
+  if (!outcome.disk_full) return go_on_after_pause(settings.options.pause * outcome.pauses);
   end("磁盘已满，已停止下载！");
   world_.window.message("磁盘空间不足，已停止下载！未完成的链接仍在地址框中。");
 }

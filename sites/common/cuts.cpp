@@ -91,3 +91,7 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
   });
   return found;
 }
+
+Text na(View id, std::size_t last) {
+  return "NA" + Text(id.substr(id.size() - std::min(last, id.size())));
+}

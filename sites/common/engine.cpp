@@ -1,43 +1,38 @@
 // One run of one link: the order of the steps.
-#include "sites/common/silent_hosts.h"
 #include "sites/common/work.h"
-#include "toolkit/links.h"
 #include "toolkit/records.h"
 
 namespace {
 
-bool show_page(Item& item) {
-  Work& work = item.work();
-  const BrowserPage shown = item.browser(work.site.page.browser(item));
+bool show_page(Work& work) {
+  const BrowserPage shown = work.browser(work.site.page.browser(work));
   work.outcome.page_found = shown.end == BrowserPage::End::ready;
-  item.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
-  if (work.outcome.page_found) item.page_address = shown.address;
+  work.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
+  if (work.outcome.page_found) work.page_address = shown.address;
   return work.outcome.page_found;
 }
 
-void fetch_page(Item& item) {
-  Work& work = item.work();
+void fetch_page(Work& work) {
   const PageFetch& fetch = work.site.page;
-  const Request request = fetch.request ? fetch.request(item) : Request{.url = item.link};
-  item.page_address = request.url;
   const auto holds = [&](const Text& marker) {
-    return !item.page.empty() && (marker.empty() || contains(item.page, marker));
+    return !work.page.empty() && (marker.empty() || contains(work.page, marker));
   };
-  if (fetch.browser_first && show_page(item)) return;
-  const auto latest = latest_try();
-  for (int i = 0; i < fetch.tries && !request.url.empty() && Clock::now() < latest && !item.stop_asked();
-       ++i) {
-    const Answer answer = item.send(request);
-    if (!answer.url.empty()) item.page_address = answer.url;
+  const Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
+  if (fetch.browser_first && show_page(work)) return;
+  const int tries = request.url.empty() ? 0 : fetch.browser ? 2 : 5;
+  for (int i = 0; i < tries && !work.stop_asked(); ++i) {
+    if (i == 1) work.wait(std::chrono::milliseconds(500));
+    const Answer answer = work.send(request);
+    if (!answer.url.empty()) work.page_address = answer.url;
     // An error page may hold the shop's name, too.
-    item.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+    work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     work.outcome.page_found = holds(fetch.marker);
     if (work.outcome.page_found) return;
-    work.wait(fetch.pause + (i == 0 ? fetch.first_pause : std::chrono::milliseconds{}));
+    if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
-  work.outcome.page_found = !fetch.will_do.empty() && holds(fetch.will_do);
-  if (work.outcome.page_found || !fetch.browser || fetch.browser_first || item.stop_asked()) return;
-  show_page(item);
+  work.outcome.page_found = !fetch.second_marker.empty() && holds(fetch.second_marker);
+  if (work.outcome.page_found || !fetch.browser || fetch.browser_first || work.stop_asked()) return;
+  show_page(work);
 }
 
 void read_page(Item& item) {
@@ -49,7 +44,7 @@ void read_page(Item& item) {
 
 void write_shortcut(Item& item) {
   Work& work = item.work();
-  if (!work.settings.store.records.xx9) return;
+  if (!work.settings().store.records.xx9) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
   const Path file =
       item.place(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url");
@@ -59,53 +54,56 @@ void write_shortcut(Item& item) {
 struct KindStep {
   Kind kind;
   bool Options::*wanted;
-  View status, video_status, video_ending;
+  View status, video_status, video_letter;
   std::vector<Video> (*videos)(Item&);
   std::vector<RemotePicture> (*pictures)(Item&);
 };
 
-void save_videos(Item& item, const KindStep& step) {
-  Work& work = item.work();
-  if (!step.videos || !work.settings.options.videos) return;
-  for (const Video& video : step.videos(item)) {
+void save_videos(Work& work, const KindStep& step) {
+  if (!step.videos || !work.settings().options.videos) return;
+  for (const Video& video : step.videos(work)) {
     if (video.url.empty() || !work.going()) continue;
-    item.counter(step.video_status);
-    const Text name = video.name.empty() ? item.title + Text(step.video_ending) : video.name;
-    item.save(video.url, item.place(item.folder(step.kind), name + ".mp4"));
+    work.counter(step.video_status);
+    const Text name = video.name.empty() ? work.title + Text(step.video_letter) : video.name;
+    work.save(video.url, work.place(work.folder(step.kind), name + video_extension_from_url(video.url)));
   }
 }
 
-void save_kind(Item& item, const KindStep& step) {
-  Work& work = item.work();
+std::vector<RemotePicture> listed(Work& work, const KindStep& step) {
+  if (step.kind == Kind::main) return work.listed_main_pictures();
+  std::vector<RemotePicture> list = step.pictures(work);
+  if (step.kind == Kind::other && !work.site.other.plain)
+    std::erase_if(list,
+                  [&](const RemotePicture& picture) { return is_unwanted(work.settings(), picture.url); });
+  return list;
+}
+
+void save_kind(Work& work, const KindStep& step) {
   const bool describe = step.kind == Kind::description && work.site.description;
   if (!step.videos && !step.pictures && !describe) return;
-  const bool wanted = work.run.host.settings().options.*step.wanted;
+  const bool of_article = work.site.article && (step.kind == Kind::main || describe);
+  const bool wanted = of_article || work.run.host.settings().options.*step.wanted;
   // The usual kinds are named even where they are left out.
   const bool usual = step.kind == Kind::main || step.kind == Kind::sku || step.kind == Kind::description;
   if (wanted || usual) work.begin_step(step.status);
   if (!wanted || !work.going()) return;
-  item.folder(step.kind);  // there even when nothing comes
-  save_videos(item, step);
-  if (describe) save_description(item);
+  work.folder(step.kind);  // there even when nothing comes
+  save_videos(work, step);
+  if (describe) save_description(work);
   if (!step.pictures) return;
-  std::vector<RemotePicture> list = step.pictures(item);
-  if (step.kind == Kind::other && !work.site.other.plain)
-    std::erase_if(list,
-                  [&](const RemotePicture& picture) { return is_unwanted(work.settings, picture.url); });
-  item.save_pictures(step.kind, list);
+  const std::vector<SavedPicture> saved = work.save_pictures(step.kind, listed(work, step));
+  if (step.kind == Kind::sku && work.site.colour_gallery) save_galleries(work, saved);
 }
 
 // Every item has pictures. A page that names none is a login or a check that bears the shop's name.
-bool is_no_item(Item& item) {
-  const Work& work = item.work();
+bool is_no_item(Work& work) {
   const Site& site = work.site;
-  const Options& wishes = work.settings.options;
-  const bool asked =
-      (wishes.main_pictures && site.main_pictures) || (wishes.description_pictures && site.description);
-  if (!asked || !work.saved.empty() || !work.local_description.empty() || work.run.stop.stop_requested())
-    return false;
+  const Options& wishes = work.settings().options;
+  const bool asked = site.article || (wishes.main_pictures && site.main_pictures) ||
+                     (wishes.description_pictures && site.description);
+  if (!asked || !work.saved.empty() || !work.local_description.empty() || work.stop_asked()) return false;
   // Who wants only descriptions meets items without one.
-  return !site.main_pictures || site.main_pictures(item).empty();
+  return !site.main_pictures || work.listed_main_pictures().empty();
 }
 
 void run_steps(Item& item) {
@@ -113,14 +111,14 @@ void run_steps(Item& item) {
   const Site& site = work.site;
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
-  if (site.prepare) site.prepare(item);
+  if (site.prepare) site.prepare(work);
   work.advance(1);
-  fetch_page(item);
-  if (item.page.empty()) return;
-  read_page(item);
+  fetch_page(work);
+  if (work.page.empty()) return;
+  read_page(work);
   if (!work.going()) return;
 
-  open_folder(item);
+  open_folder(work);
   if (!work.going()) return;
   const KindStep steps[] = {
       {Kind::main, &Options::main_pictures, "正在下载主图，请稍等……", "正在下载主图视频…", "A",
@@ -133,15 +131,15 @@ void run_steps(Item& item) {
       {Kind::other, &Options::other_pictures, "正在下载其他图中，请稍等……", "", "", nullptr,
        site.other_pictures},
   };
-  for (const KindStep& step : steps) save_kind(item, step);
-  save_reviews(item);
-  if (is_no_item(item)) {
+  for (const KindStep& step : steps) save_kind(work, step);
+  if (is_no_item(work)) {
     work.not_found = "没有找到商品图片，链接已保留！";
-    return item.give_up();
+    return work.give_up();
   }
-  if (site.extra && work.going()) site.extra(item);
-  write_shortcut(item);
-  write_records(item);
+  if (site.extra && work.going()) site.extra(work);
+  write_shortcut(work);
+  write_records(work);
+  save_reviews(work);  // the longest step: a stop there loses nothing of the others
 }
 
 // A link that led nowhere leaves no empty folders.
@@ -156,8 +154,7 @@ void remove_if_empty(const Path& folder) {
 Text last_word(const Work& work) {
   const Outcome& outcome = work.outcome;
   if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
-  if (work.folder_refused) return "文件夹无法创建，请更换保存位置！";
-  if (work.run.stop.stop_requested()) return {};
+  if (work.stop_asked()) return {};
   if (!outcome.page_found) return Text(work.not_found);
   if (outcome.failed > 0) return "有" + std::to_string(outcome.failed) + "个文件下载失败！";
   return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
@@ -165,24 +162,37 @@ Text last_word(const Work& work) {
 
 }  // namespace
 
-Outcome run_worker(const Site& site, const ItemRun& given, void (*steps)(Item&)) {
-  WithoutSilentHosts http(given.http);
-  const ItemRun run{given.batch, given.host, http, given.pages, given.folders, given.tables, given.stop};
+Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
   Work work{site, run};
   try {
-    Item item(work);
-    steps(item);
+    steps(work);
   } catch (const std::exception&) {
     work.outcome.try_again = true;
   }
-  if (work.given_up) work.outcome.page_found = false;
+  if (work.given_up()) work.outcome.page_found = false;
   work.earlier.write();
-  if (!work.outcome.page_found && !work.beside_others && !work.folder.empty()) remove_if_empty(work.folder);
+  if (!work.outcome.page_found && !work.beside_others && !work.item_folder.empty())
+    remove_if_empty(work.item_folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);
-  run.host.progress(100);
+  work.progress(100);
+  if (site.long_pause) work.outcome.pauses = 10;
   return work.outcome;
 }
 
 Outcome run_item(const Site& site, const ItemRun& run) {
   return run_worker(site, run, run_steps);
+}
+
+MarkWords Work::mark_words() const {
+  return {site.names == Names::taobao ? folder_name : names.title, run.batch.items_done};
+}
+
+void Work::advance(int positions) {
+  position = std::min(position + positions, 99);
+  progress(position);
+}
+
+const std::vector<RemotePicture>& Work::listed_main_pictures() {
+  if (!main_pictures) main_pictures = site.main_pictures(*this);
+  return *main_pictures;
 }

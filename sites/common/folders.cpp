@@ -21,7 +21,7 @@ constexpr KindFolder kind_folders[] = {
 };
 
 Text folder_name(Item& item, const Work& work) {
-  const auto& [options, store, marks, services] = work.settings;
+  const auto& [options, store, marks, services] = work.settings();
   if (work.site.folder_name) return work.site.folder_name(item);
   switch (work.site.folder) {
     case Folder::template_or_title: {
@@ -48,7 +48,7 @@ Text kind_title(const Settings& settings, Kind kind) {
 void open_folder(Item& item) {
   Work& work = item.work();
   const BatchRunState& batch = work.run.batch;
-  const auto& [options, store, marks, services] = work.settings;
+  const auto& [options, store, marks, services] = work.settings();
   work.names = {
       .id = title_to_file_name(item.id),
       .title = item.title,
@@ -56,34 +56,38 @@ void open_folder(Item& item) {
       .item_code = item.item_code,
       .position = batch.position_number,
       .position_width = batch.position_width,
-      .front_number = work.site.names == Names::numbered ? batch.links_started : batch.position_number};
+      .front_number = work.site.names != Names::simple ? batch.links_started : batch.position_number};
   work.serial = store.naming.tt3;
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   if (named_by_user && options.show_title && store.naming.xx25)
-    work.name_suffix = (work.site.names == Names::numbered ? "" : "_") + work.folder_name;
-  if (work.site.id_as_title && item.title.empty()) item.title = work.names.title = work.names.id;
+    work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
+  if (item.title.empty()) item.title = work.names.title = work.names.id;
 
-  work.folder = batch.items_folder(options.save_folder);
-  work.beside_others = work.site.flat_without_kinds && !options.folder_for_each_kind;
+  work.item_folder = batch.items_folder(options.save_folder);
+  work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
-    work.folder = work.run.folders.claim(work.folder / to_path(work.folder_name), item.link);
-    remove_temporary_files(work.folder);
+    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), item.link);
+    remove_temporary_files(work.item_folder);
   }
-  work.folder_refused = !make_folders(work.folder);
-  if (work.site.resumes) work.earlier.read(work.run.folders.notes(work.folder), work.folder);
-  work.outcome.try_again |= work.folder_refused;
+  if (!make_folders(work.item_folder)) {
+    work.not_found = "文件夹无法创建，请更换保存位置！";
+    return work.give_up();
+  }
+  if (work.site.resumes) work.earlier.read(work.run.folders.notes(work.item_folder), work.item_folder);
 }
 
 Path Item::folder(Kind kind) const {
-  const Settings& settings = work_.settings;
+  const Settings& settings = this->settings();
+  const Site& site = work().site;
   const bool always = std::ranges::find(kind_folders, kind, &KindFolder::kind)->always;
-  Path folder = work_.folder;
-  if (kind == Kind::other && work_.site.other.plain) {
+  Path folder = work().item_folder;
+  if (kind == Kind::other && site.other.plain) {
     folder /= to_path("其他图片");
-  } else if (!settings.store.naming.xx19 && (always || settings.options.folder_for_each_kind)) {
+  } else if (!site.article && !settings.store.naming.xx19 &&
+             (always || settings.options.folder_for_each_kind)) {
     folder /= to_path(kind_title(settings, kind));
   }
   make_folders(folder);
@@ -91,12 +95,9 @@ Path Item::folder(Kind kind) const {
 }
 
 Path Item::place(const Path& folder, View name) {
-  const Path wanted = folder / to_path(safe_name(name, name_without_title(work_.names)));
-  for (int number = 1;; ++number) {
-    const Path place = numbered(wanted, number);
-    if (work_.places.contains(compare_form(place))) continue;
-    if (work_.beside_others && !work_.run.folders.take(place, link)) continue;
-    work_.places.insert(compare_form(place));
-    return place;
-  }
+  const Work& work = this->work();
+  const auto may_take = [&](const Path& place) {
+    return !work.beside_others || work.run.folders.take(place, link);
+  };
+  return free_place(folder / to_path(safe_name(name, name_without_title(work.names))), may_take);
 }

@@ -1,10 +1,6 @@
 #pragma once
 // The running item: what a shop's hooks read, set and call.
 #include "sites/common/run.h"
-#include "toolkit/encoding.h"
-#include "toolkit/json.h"
-#include "toolkit/names.h"
-#include "toolkit/text.h"
 
 struct Site;
 struct Work;
@@ -15,6 +11,7 @@ struct RemotePicture {
   // Of a colour; of other pictures what stands in front of the number; of mobile ones the text above them.
   Text url, name{};
   Text record_url{};  // when the records show another address
+  Text page{};        // of a colour: where its own gallery stands, for Site::colour_gallery
 };
 
 struct RemoteFile {
@@ -33,43 +30,24 @@ struct SavedPicture {
   Path file{};                       // empty: it did not come, or was dropped for its size
   int width = 0, height = 0;         // of the file; 0: not measured
   bool repeated = false;             // `file` is the equal picture that was kept before
+  Text page{};                       // as in RemotePicture
 };
 
-class Item {
+class Item : public Visit {
  public:
-  explicit Item(Work&);
-
-  Text link;          // with the scheme that it has
-  Text page;          // GBK text; the engine never changes it
-  Text page_address;  // where redirects led; relative addresses are completed against it
+  Text page;  // GBK text; the engine never changes it
   // Cut by the shop as they stand in the page; the engine makes names of them. After read_page the title is
   // one that files may have, and record_title the one that was cut, unless the shop set another.
   Text title, record_title, id, article_number, item_code, shop_name, price;
   std::vector<Text> more_columns;  // behind the seven of the batch's table
   Text mobile_end;                 // what the mobile description says below its last picture
   Text& value(View name);          // the shop's own values between hooks
-  void part_is_gone();             // one that the page names: reported, but the link may go
-  void give_up();                  // the link leads to no item: nothing more is done, and it stays in the box
 
-  // A page as text: again while the marker is missing, `tries` times at most. Addresses as in RemotePicture.
-  // "" for an error page.
-  Text get(const Request&, View marker = {}, int tries = 1, std::chrono::milliseconds pause = {});
-  Text get(View url, View marker = {}, int tries = 1) { return get({.url = Text(url)}, marker, tries); }
-  // The same for one that the item must have: reported when it is gone.
+  // An answer that the item must have: reported when it is gone.
   Text part(View url, View marker = {}, int tries = 1);
-  Answer send(Request);
-  BrowserPage browser(const PageRequest&);
-  // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
-  // may hold another one, as "SHOP.ROLE".
-  Text host(View role, View known = {}) const;
-  // A key or signature that a service wants, from the same section.
-  Text setting(View role, View known) const;
-
-  const Settings& settings() const;  // as they stood when the step began
-  bool stop_asked() const;
-  void wait(std::chrono::milliseconds) const;  // a stop request ends it
-  void status(View text);                      // with "（3/12）" in front
-  void counter(View text);                     // the small line below
+  void part_is_gone();  // the same by hand; the link may go
+  // A description that is a page of its own: its relative addresses are completed against that page.
+  Text description_page(View url, View marker = {}, int tries = 1);
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
@@ -78,19 +56,19 @@ class Item {
   Path place(const Path& folder, View name);
   bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported
   std::size_t save(std::vector<RemoteFile>);  // the same, up to four at a time; how many are there
-  bool write(const Path& file, View bytes);   // made by the shop itself; a failure is reported
   // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
   // of each, in the order of the list; addresses that were passed over are missing.
   std::vector<SavedPicture> save_pictures(Kind, const std::vector<RemotePicture>&);
   // Rows for a table that all items of the batch share; "\r\n" parts them.
   void add_rows(View table, View head, View rows);
   const std::vector<SavedPicture>& saved() const;
-  int new_files() const;
-  const Text& local_description() const;  // as saved, for data packages
+  int new_files() const { return outcome.new_files; }
+  const Text& local_description() const;  // with whole paths, for data packages
   const Text& remote_description() const;
 
-  Work& work() { return work_; }  // the engine's own; hooks don't need it
+  Work& work();  // the engine's own; hooks don't need it
+  const Work& work() const;
 
- private:
-  Work& work_;
+ protected:
+  Item(const Site&, const ItemRun&);
 };

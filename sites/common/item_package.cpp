@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "sites/common/ahead.h"
-#include "sites/common/marks.h"
 #include "sites/common/work.h"
 #include "toolkit/clock.h"
 #include "toolkit/html.h"
-#include "toolkit/links.h"
+#include "visit/ahead.h"
 
 namespace {
 
@@ -27,7 +25,7 @@ Text mobile_description(Item& item) {
 // Pictures of the item look the same in the package unless they were made smaller or marked by rules of
 // their own.
 const SavedPicture* saved_alike(const Work& work, const Text& address) {
-  const auto& [options, store, marks, services] = work.settings;
+  const auto& [options, store, marks, services] = work.settings();
   for (const SavedPicture& picture : work.saved) {
     const bool limited = picture.kind == Kind::main ? store.pictures.xx29 : store.pictures.xx30;
     const bool marked_alike = marks.text_on(picture.kind) == marks.text_on(Kind::main) &&
@@ -39,13 +37,13 @@ const SavedPicture* saved_alike(const Work& work, const Text& address) {
   return nullptr;
 }
 
-Answer package_picture(const Work& work, const Text& address) {
+Answer package_picture(Work& work, const Text& address) {
   if (const SavedPicture* saved = saved_alike(work, address))
     if (std::optional<Bytes> bytes = read_file(saved->file))
       return {.status = 200, .body = std::move(*bytes)};
-  Answer answer = fetch_file(work.run, address);
+  Answer answer = work.fetch_file(address);
   if (answer.ok())
-    answer.body = marked(std::move(answer.body), work.settings.watermark, Kind::main, work.mark_words());
+    answer.body = marked(std::move(answer.body), work.settings().watermark, Kind::main, work.mark_words());
   return answer;
 }
 
@@ -53,11 +51,11 @@ Answer package_picture(const Work& work, const Text& address) {
 
 bool begin_package(Item& item) {
   Work& work = item.work();
-  work.settings = work.run.host.settings();
-  const Options& options = work.settings.options;
+  work.take_settings();
+  const Options& options = work.settings().options;
   const bool has_description = work.outcome.page_found && options.description_pictures;
   if (!options.csv_package || !has_description) return false;
-  work.status("正在导出CSV数据包中……");
+  work.begin_step("正在导出CSV数据包中……");
   return true;
 }
 
@@ -115,7 +113,7 @@ std::vector<bool> save_package_pictures(Item& item, const Path& package,
 
 void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   Work& work = item.work();
-  if (work.settings.options.independent_package) {
+  if (work.settings().options.independent_package) {
     work.write(package, package_of(row));
     return;
   }

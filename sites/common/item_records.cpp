@@ -1,6 +1,5 @@
 // 下图记录.txt of the item, and its row in the batch's 下图记录.xls.
 #include "sites/common/work.h"
-#include "toolkit/links.h"
 #include "toolkit/records.h"
 
 namespace {
@@ -46,11 +45,11 @@ Text item_record(Item& item) {
 void write_records(Item& item) {
   Work& work = item.work();
   if (work.site.records == Records::none) return;
-  work.settings = work.run.host.settings();
-  if (const Text record = item_record(item); !record.empty())
+  work.take_settings();
+  if (const Text record = work.site.record ? work.site.record(item) : item_record(item); !record.empty())
     work.write(item.place(item.folder(), "下图记录.txt"), record);
 
-  if (work.site.records != Records::item_and_batch || !work.settings.store.records.xx14) return;
+  if (work.site.records != Records::item_and_batch || !work.settings().store.records.xx14) return;
   std::vector<Text> fields{item.shop_name,
                            item.record_title,
                            http_form(item.link),

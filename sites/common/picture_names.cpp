@@ -1,6 +1,5 @@
 // Names of pictures: plain numbers and colours, or by the settings tt1a to tt6.
 #include "sites/common/work.h"
-#include "toolkit/links.h"
 
 namespace {
 
@@ -11,10 +10,13 @@ Text letters(int rank) {
 }
 
 Text colour_name(const Work& work, const RemotePicture& picture, int place) {
-  const Text name = title_to_file_name(picture.name);
-  if (name.find_first_not_of(". ") == Text::npos) return std::to_string(place);
-  const bool number = work.site.sku.number_prefix && !work.settings.store.naming.xx41;
-  return number ? std::to_string(place) + "_" + name : name;
+  using Number = SkuRules::Number;
+  const FolderNamingSettings& naming = work.settings().store.naming;
+  const Text name = title_to_file_name(picture.name), number = std::to_string(place);
+  if (name.find_first_not_of(". ") == Text::npos) return number;
+  if (work.site.sku.number == Number::none || naming.xx41) return name;
+  const bool behind = work.site.sku.number == Number::by_side && naming.tt2 != "a";
+  return behind ? name + "_" + number : number + "_" + name;
 }
 
 Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
@@ -27,7 +29,7 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
     case Kind::sku:
       return colour_name(work, picture, number);
     case Kind::description:
-      return padded(number, 3) + work.name_suffix;
+      return padded(number, work.site.description_rules.digits) + work.name_suffix;
     default:
       return picture.name + std::to_string(number) + (work.site.other.plain ? Text{} : work.name_suffix);
   }
@@ -35,13 +37,13 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
 
 // What the user wants in the names: the id, the title, the folder's name or the kind.
 Text chosen_word(const Work& work, Kind kind) {
-  const FolderNamingSettings& naming = work.settings.store.naming;
+  const FolderNamingSettings& naming = work.settings().store.naming;
   if (naming.tt1a) return work.names.id.empty() ? work.names.date : work.names.id;
   if (naming.tt1b) return work.names.title;
   if (naming.tt1c) return work.name_suffix;
-  if (naming.tt1d) return kind_title(work.settings, kind);
+  if (naming.tt1d) return kind_title(work.settings(), kind);
   const View id = work.names.id;
-  const bool for_package = kind == Kind::mobile && work.settings.options.csv_package;
+  const bool for_package = kind == Kind::mobile && work.settings().options.csv_package;
   return for_package ? Text(id.substr(id.size() - std::min<std::size_t>(6, id.size()))) : Text{};
 }
 
@@ -50,7 +52,7 @@ Text joined(const Text& left, const Text& right) {
 }
 
 Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
-  const FolderNamingSettings& naming = work.settings.store.naming;
+  const FolderNamingSettings& naming = work.settings().store.naming;
   const Text serial = std::to_string(work.serial), word = chosen_word(work, kind);
   const bool left = naming.tt2 == "a";
   const auto with_serial = [&](const Text& name) {
@@ -61,6 +63,10 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
     return naming.xx41 ? name : with_serial(name);
   }
   if (kind != Kind::description) return with_serial(word);
+  if (work.site.names != Names::taobao) {
+    const Text count = padded(work.serial, work.site.description_rules.digits);
+    return left ? joined(count, word) : joined(word, count);
+  }
   if (naming.xx28) return std::to_string(number) + work.name_suffix;
   // A0 … A9, B0 …
   const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
@@ -77,12 +83,12 @@ Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int nu
 }  // namespace
 
 Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
-  const bool sorted = work.settings.options.folder_for_each_kind;
+  const bool sorted = work.settings().options.folder_for_each_kind;
   if (work.site.names == Names::simple || (kind == Kind::other && sorted))
     return simple_name(work, picture, kind, number);
   if (kind == Kind::other) return picture.name + shop_name(work, picture, kind, number);
   const Text name =
       sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number);
-  const Text title = kind_title(work.settings, kind);
-  return work.settings.store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
+  const Text title = kind_title(work.settings(), kind);
+  return work.settings().store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
 }

@@ -1,11 +1,10 @@
 // The pictures of one kind: fetched ahead, up to four at a time, and handled in the order of the list.
 #include <unordered_set>
 
-#include "sites/common/ahead.h"
-#include "sites/common/marks.h"
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
-#include "toolkit/links.h"
+#include "toolkit/html.h"
+#include "visit/ahead.h"
 
 namespace {
 
@@ -21,13 +20,12 @@ struct Orders {
   bool always_jpg = false;
   bool counted = true;
   int progress = 1;
-  std::vector<Text> placeholders{};  // by file name
 };
 
 Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
   const PictureFilterSettings& filters = settings.store.pictures;
   const bool no_duplicates = settings.options.filter_duplicates;
-  const bool size_filter = no_duplicates || site.html.size_filter_alone;
+  const bool size_filter = no_duplicates || site.description_rules.size_filter_alone;
   switch (kind) {
     case Kind::main:
       return {.widest = filters.xx29 && site.main.limit_width ? filters.nl29 : 0,
@@ -35,8 +33,7 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
               .no_duplicates = no_duplicates,
               .no_repeats = !site.main.keep_repeats,
               .always_jpg = site.main.always_jpg,
-              .progress = 2,
-              .placeholders = site.main.skip};
+              .progress = 2};
     case Kind::sku:
       return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
               .no_repeats = true,
@@ -68,14 +65,22 @@ struct Wanted {
   std::optional<Fetched> earlier{};
 };
 
+// The pictures of a colour's own page.
+struct Gallery {
+  Path folder;
+  Text name;  // of the colour
+};
+
 class PictureStep {
  public:
-  PictureStep(Item& item, Kind kind)
-      : item_(item), work_(item.work()), kind_(kind), orders_(orders_for(kind, work_.site, work_.settings)) {}
+  PictureStep(Work& work, Kind kind, const Gallery* gallery = nullptr)
+      : work_(work), kind_(kind), gallery_(gallery), orders_(orders_for(kind, work.site, work.settings())) {
+    if (gallery) orders_ = {.no_repeats = true};
+  }
 
   std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
-    const FolderNamingSettings& naming = work_.settings.store.naming;
-    if (naming.tt6 == "a" && work_.kept[kind_] == 0) work_.serial = naming.tt3;
+    const FolderNamingSettings& naming = work_.settings().store.naming;
+    if (naming.tt6 == "a" && work_.kept[kind_] == 0 && !gallery_) work_.serial = naming.tt3;
     std::vector<Wanted> wanted = choose(list);
     std::vector<SavedPicture> results;
     work_ahead(
@@ -100,13 +105,12 @@ class PictureStep {
       Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
-      url = complete_address(item_.page_address, url);
-      const auto is_in_name = [name = last_part(url)](View mark) { return contains(name, mark); };
+      url = complete_address(work_.page_address, url);
       const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;
       const bool repeat = orders_.no_repeats &&
                           !seen.insert(http_form(url) + (orders_.names_count ? "\n" + own_name : "")).second;
-      if (url.empty() || repeat ||
-          std::any_of(orders_.placeholders.begin(), orders_.placeholders.end(), is_in_name)) {
+      const bool shows_goods = kind_ == Kind::main || kind_ == Kind::sku;
+      if (url.empty() || repeat || (shows_goods && is_placeholder(url, work_.site.placeholders))) {
         if (kind_ == Kind::sku) work_.advance(1);
       } else {
         wanted.earlier = fetched_earlier(url);
@@ -130,7 +134,7 @@ class PictureStep {
 
   // Runs on other threads: it reads nothing that handle() changes.
   Fetched fetch(const Text& url) const {
-    Fetched fetched{.answer = fetch_file(work_.run, url)};
+    Fetched fetched{.answer = work_.fetch_file(url)};
     if (!fetched.answer.ok()) return fetched;
     fetched.digest = md5(fetched.answer.body);
     change(fetched);
@@ -154,21 +158,26 @@ class PictureStep {
   SavedPicture handle(const Wanted& wanted, const Fetched& fetched) {
     const RemotePicture& picture = wanted.picture;
     SavedPicture saved{.kind = kind_,
-                       .number = kind_ == Kind::sku ? wanted.place : work_.kept[kind_] + 1,
+                       .number = gallery_             ? ++shown_
+                                 : kind_ == Kind::sku ? wanted.place
+                                                      : work_.kept[kind_] + 1,
                        .url = picture.url,
                        .record_url = picture.record_url.empty()
                                          ? picture.url
-                                         : complete_address(item_.page_address, picture.record_url),
+                                         : complete_address(work_.page_address, picture.record_url),
                        .name = picture.name,
                        .width = fetched.width,
-                       .height = fetched.height};
-    if (fetched.answer.end == Answer::End::no_media && !names_picture(picture.url)) return saved;
+                       .height = fetched.height,
+                       .page = picture.page};
+    // A description also shows counters and other things that are no pictures of goods.
+    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
+    if (!fetched.answer.ok() && !is_sure) return saved;
     if (!fetched.answer.ok()) {
       work_.missed(fetched.answer);
     } else if (const Path* equal = equal_picture(fetched.digest)) {
       saved.file = *equal;
       saved.repeated = true;
-      if (kind_ == Kind::description) item_.counter("过滤重复的图片");
+      if (kind_ == Kind::description) work_.counter("过滤重复的图片");
     } else {
       if (!too_small(fetched)) keep(saved, picture, fetched);
       work_.digests[{kind_, fetched.digest}] = saved.file;
@@ -177,7 +186,8 @@ class PictureStep {
       work_.earlier.add(kind_, picture.url, {saved.file, fetched.digest, fetched.width, fetched.height});
     work_.advance(orders_.progress);
     work_.saved.push_back(saved);
-    if (work_.site.kept && !saved.file.empty() && !saved.repeated) work_.site.kept(item_, saved);
+    if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
+      work_.site.picture_saved(work_, saved);
     return saved;
   }
 
@@ -196,12 +206,15 @@ class PictureStep {
 
   void keep(SavedPicture& saved, const RemotePicture& picture, const Fetched& fetched) {
     const Bytes& bytes = fetched.answer.body;
-    const Text name = picture_name(work_, picture, kind_, saved.number) + extension(picture.url, bytes);
-    const Path file = item_.place(item_.folder(kind_), name);
+    const Text name = gallery_ ? padded(saved.number, 3) + gallery_->name + work_.name_suffix
+                               : picture_name(work_, picture, kind_, saved.number);
+    const Path file =
+        work_.place(gallery_ ? gallery_->folder : work_.folder(kind_), name + extension(picture.url, bytes));
     if (file != fetched.earlier && !work_.write(file, bytes)) return;
     saved.file = file;
+    if (gallery_) return work_.count_new_file();
     ++work_.kept[kind_];
-    const FolderNamingSettings& naming = work_.settings.store.naming;
+    const FolderNamingSettings& naming = work_.settings().store.naming;
     work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
     if (orders_.counted && fetched.earlier.empty()) work_.count_new_file();
   }
@@ -209,22 +222,28 @@ class PictureStep {
   Text extension(const Text& url, View bytes) const {
     if (orders_.always_jpg) return ".jpg";
     const bool is_gif =
-        kind_ == Kind::description && work_.site.names == Names::numbered && bytes.starts_with("GIF");
+        kind_ == Kind::description && work_.site.names == Names::taobao && bytes.starts_with("GIF");
     return is_gif ? ".gif" : picture_extension_from_url(url);
   }
 
-  Item& item_;
   Work& work_;
   const Kind kind_;
-  const Orders orders_;
+  const Gallery* const gallery_;
+  Orders orders_;
+  int shown_ = 0;  // of a gallery
 };
 
 }  // namespace
 
-bool names_picture(View address) {
-  return contains_any(address, {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"}, Case::any);
+std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<RemotePicture>& list) {
+  return PictureStep(work(), kind).save(list);
 }
 
-std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<RemotePicture>& list) {
-  return PictureStep(*this, kind).save(list);
+void save_galleries(Item& item, const std::vector<SavedPicture>& colours) {
+  Work& work = item.work();
+  for (const SavedPicture& colour : colours) {
+    if (colour.page.empty() || colour.file.empty() || !work.going()) continue;
+    const Gallery gallery{colour.file.parent_path() / colour.file.stem(), title_to_file_name(colour.name)};
+    PictureStep(work, Kind::sku, &gallery).save(work.site.colour_gallery(work, colour));
+  }
 }

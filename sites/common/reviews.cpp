@@ -1,16 +1,17 @@
 // What buyers wrote and showed: 评论内容.txt, a table for spreadsheets, pictures and videos.
 #include <unordered_set>
 
-#include "sites/common/ahead.h"
 #include "sites/common/work.h"
-#include "toolkit/links.h"
 #include "toolkit/records.h"
+#include "visit/ahead.h"
 
 namespace {
 
 Text in_brackets(const Text& text) {
   return "（" + text + "）";
 }
+
+constexpr std::size_t least_picture = 2000;  // bytes; smaller ones are no pictures of buyers
 
 struct ReviewFile {
   Text address, name;  // name: without the ending that keeps it apart from those of other runs
@@ -20,19 +21,23 @@ struct ReviewFile {
 class ReviewStep {
  public:
   explicit ReviewStep(Item& item)
-      : item_(item), work_(item.work()), rules_(work_.site.reviews), wishes_(work_.settings.store.comments) {}
+      : item_(item),
+        work_(item.work()),
+        rules_(work_.site.reviews),
+        wishes_(work_.settings().store.comments) {}
 
   void run() {
-    int unanswered = 0;
+    int unanswered = 0, empty = 0;
     const auto [first, last] = range();
     if (first <= last) folder_ = item_.folder(Kind::review);
     for (int page = first; page <= last && work_.going(); ++page) {
       const std::optional<std::vector<Review>> reviews = rules_.page(item_, page);
       if (!reviews) work_.outcome.try_again = true;
       unanswered = reviews ? 0 : unanswered + 1;
-      if (unanswered == 2 || (reviews && reviews->empty())) break;
+      empty = reviews && reviews->empty() ? empty + 1 : 0;
+      if (unanswered == 2 || empty == rules_.empty_pages) break;
       if (reviews) save_page(page, *reviews);
-      work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings.options.pause));
+      work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings().options.pause));
     }
     if (rows_.empty()) return;
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
@@ -67,7 +72,7 @@ class ReviewStep {
   bool is_wanted(const Review& review) const {
     const bool long_enough = !wishes_.过滤评论长度 || std::ssize(review.content) >= wishes_.评论长度;
     return !review.content.empty() && long_enough &&
-           !contains_excluded_word(review.content, work_.settings.store.exclude_words);
+           !contains_excluded_word(review.content, work_.settings().store.exclude_words);
   }
 
   void record(const Review& review, const Text& number) {
@@ -91,7 +96,7 @@ class ReviewStep {
   }
 
   bool is_repeat(const Text& content) {
-    return !contents_.insert(content).second || (rules_.parts_repeat && contains(text_, content));
+    return !contents_.insert(content).second || contains(text_, content);
   }
 
   void add_files(std::vector<ReviewFile>& files, const Review& review, const Text& number) {
@@ -102,25 +107,26 @@ class ReviewStep {
     const auto add = [&](const Text& url, bool video) {
       const Text address = complete_address(item_.page_address, url);
       const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
-                            (rules_.files_once && !addresses_.insert(http_form(address)).second);
+                            !addresses_.insert(http_form(address)).second;
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});
       ++index;
     };
     for (const Text& url : review.pictures) add(url, false);
-    if (!work_.settings.options.videos) return;
+    if (!work_.settings().options.videos) return;
     for (const Text& url : review.videos) add(url, true);
   }
 
   // The clock's digits keep the files of several runs apart.
   Path place(const ReviewFile& file) {
     const Text clock = std::to_string(current_time_millis());
-    const Text ending = file.video ? rules_.video_ending : picture_extension_from_url(file.address);
+    const Text ending = file.video ? rules_.video_mark + video_extension_from_url(file.address)
+                                   : picture_extension_from_url(file.address);
     return item_.place(folder_, file.name + clock.substr(clock.size() - 5) + ending);
   }
 
   void save_files(const std::vector<ReviewFile>& files) {
     const auto fetch = [&](std::size_t i) {
-      return files[i].video ? Answer{} : fetch_file(work_.run, files[i].address);
+      return files[i].video ? Answer{} : work_.fetch_file(files[i].address);
     };
     work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
       if (!work_.going()) return false;
@@ -138,7 +144,7 @@ class ReviewStep {
       if (!item_.save(file.address, kept.file)) return;
     } else if (!answer.ok()) {
       return work_.missed(answer);
-    } else if (answer.body.size() > rules_.least_picture) {
+    } else if (answer.body.size() > least_picture) {
       kept.file = place(file);
       if (!work_.write(kept.file, answer.body)) return;
       work_.count_new_file();

@@ -47,60 +47,51 @@ enum class Folder {
   title,         // the title alone
   title_kolvane  // the title and "_Kolvane"
 };
-enum class Refs { http, src };  // every http address, or every src value of the description
-enum class Accept {             // which of them are pictures, by their address
-  picture_or_img,               // .jpg without .htm, .png, .gif, .jpeg, or "img" anywhere
-  picture,                      // the same without "img"
-  any                           // all but pages, scripts and style sheets
-};
 // 下图记录.txt: short, with colours by name and no description; or whole, with a row in the batch's
 // 下图记录.xls.
 enum class Records { none, item, item_and_batch };
-enum class Names { simple, numbered };  // numbered: by the settings tt1a to tt6
+enum class Names {
+  simple,    // 1, 2 … and colours by name
+  numbered,  // by the settings tt1a to tt6
+  taobao     // the same, with the codes A0 to B9 for descriptions
+};
 
 struct PageFetch {
-  Request (*request)(Item&) = nullptr;  // null: the link. Without an address nothing is fetched
-  Text marker{};                        // "": any answer that is not empty will do
-  Text will_do{};                       // after the last try a page with this mark counts, too
-  int tries = 5;
-  std::chrono::milliseconds first_pause{500}, pause{0};  // after the first try; after each one
-  PageRequest (*browser)(Item&) = nullptr;               // asked when the marker never came …
-  bool browser_first = false;                            // … or before any other request
+  Request (*request)(Item&) = nullptr;      // null: the link. Without an address nothing is fetched
+  Text marker{};                            // "": any answer that is not empty will do
+  Text second_marker{};                     // after the last try a page with this one counts, too
+  PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
+  bool browser_first = false;               // … or before any other request
 };
 
 struct MainRules {
   bool limit_width = true, always_jpg = false;
   bool keep_repeats = false;  // an address that comes again is a picture of its own
-  std::vector<Text> skip{};   // placeholder pictures, by file name, on any host
 };
 struct SkuRules {
   bool limit_width = false, always_jpg = false;
-  bool keep_repeats = false;   // only address and name together make a repeat
-  bool number_prefix = false;  // "3_红色", unless the user wants no numbers
+  bool keep_repeats = false;  // only address and name together make a repeat
+  // Beside the name, unless the user wants no numbers: "3_红色", or on the side that he chose.
+  enum class Number { none, front, by_side } number = Number::none;
 };
 
-std::vector<Rewrite> attribute_rewrites();   // quotes and the real addresses of pictures that load late
-std::vector<Rewrite> standard_rewrites();    // these, and lines in place of paragraphs
-std::vector<Rewrite> background_rewrites();  // where pictures stand in styles, too: as backgrounds
+std::vector<Rewrite> paragraphs_as_lines();
 
-// Both saved pages come from the shop's HTML after the rewrites. These leave schemes alone: pictures are
-// fetched with the one that they have.
+// Of the pictures of the description, and of the two pages that show it.
 struct DescriptionRules {
-  std::vector<Text> placeholders{};  // ends of addresses, on any host: such a src gives way to the real one
-  std::vector<Rewrite> rewrites = standard_rewrites();
-  std::vector<Rewrite> local_rewrites{};  // of the page with local pictures only
-  bool keep_backslashes = false;          // else they go before all of these
-  bool own_schemes = false;               // saved pages keep https where the shop has it; else all is http
-  Refs refs = Refs::http;
-  Accept accept = Accept::picture_or_img;
-  Text accept_also{};              // an address that holds this is one, too
-  bool picture_list = false;       // pages made of one picture line each, not of the shop's HTML
+  std::vector<Rewrite> rewrites = paragraphs_as_lines();
+  std::vector<Text> cut_at{};  // pictures' addresses end before the first of these
+  enum class Pages {
+    html,                 // the shop's HTML
+    picture_lines,        // one line for each picture
+    remote_picture_lines  // only in the page with remote pictures
+  } pages = Pages::html;
+  bool own_schemes = false;        // they keep https where the shop has it; else all is http
+  int digits = 3;                  // of the pictures' names
   bool size_filter_alone = false;  // also without the duplicate filter
-  bool rework_maps = false;        // obeys 不下载详情页中带链接的图片
   bool each_once = false;          // an address that comes again shows the file that it has
 };
 
-bool is_picture(View address, const DescriptionRules&);   // or may be one
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
 
 struct OtherRules {
@@ -110,14 +101,12 @@ struct OtherRules {
 };
 
 struct ReviewRules {
-  std::optional<int> (*pages)(Item&) = nullptr;  // how many there are; null: until one is empty
+  std::optional<int> (*pages)(Item&) = nullptr;  // how many there are; null: until some are empty
   std::optional<std::vector<Review>> (*page)(Item&, int number) = nullptr;  // nullopt: no answer
+  int empty_pages = 1;                                                      // that end the list
   std::chrono::milliseconds pause{0};
-  Text video_ending = ".mp4";
-  bool later_columns = false;     // 追评时间, 追评内容
-  bool parts_repeat = false;      // a text that stands inside an earlier one is a repeat, too
-  bool files_once = false;        // an address that comes again in another review is passed over
-  std::size_t least_picture = 0;  // bytes; smaller ones are no pictures of buyers
+  Text video_mark{};           // behind the names of videos
+  bool later_columns = false;  // 追评时间, 追评内容
 };
 
 // The hooks run in this order. A null hook leaves its step out.
@@ -129,30 +118,37 @@ struct Site {
   Folder folder = Folder::by_template;
   Text (*folder_name)(Item&) = nullptr;    // wins over `folder`
   Text (*shortcut_name)(Item&) = nullptr;  // null: the title
-  bool id_as_title = false;                // an empty title becomes the id once the folder has its name
-  bool flat_without_kinds = false;         // no item folder unless each kind has one; main pictures then keep
-                                           // the names of their addresses
-  bool resumes = false;                    // what an earlier run saved is not fetched again
+  bool article = false;                    // saved whatever is ticked, straight into the item folder
+  bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
+                               // of their addresses
+  bool resumes = false;        // what an earlier run saved is not fetched again
+  bool long_pause = false;     // ten times the user's pause before the next link
+  std::vector<Text> placeholders{};  // pictures without worth, by a part of their file names, on any host
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
-  std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;  // may be asked twice, so it only reads
+  std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;
   MainRules main{};
   std::vector<RemotePicture> (*sku_pictures)(Item&) = nullptr;
   SkuRules sku{};
+  // The pictures of a colour's own page; they get a folder of their own beside the colour.
+  std::vector<RemotePicture> (*colour_gallery)(Item&, const SavedPicture& colour) = nullptr;
   std::vector<Video> (*mobile_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*mobile_pictures)(Item&) = nullptr;
   std::vector<Video> (*description_videos)(Item&) = nullptr;
   Text (*description)(Item&) = nullptr;  // the HTML, of all sources; "" = none
-  DescriptionRules html{};
+  DescriptionRules description_rules{};
   std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // often pictures_anywhere
   OtherRules other{};
   ReviewRules reviews{};
+  void (*extra)(Item&) = nullptr;  // files that only this shop has; before the reviews, which take longest
   Records records = Records::none;
-  void (*kept)(Item&, const SavedPicture&) = nullptr;  // after each picture
-  void (*extra)(Item&) = nullptr;                      // files that only this shop has
+  Text (*record)(Item&) = nullptr;                              // 下图记录.txt in the shop's own form
+  void (*picture_saved)(Item&, const SavedPicture&) = nullptr;  // after each one
 };
 
 // Every picture address in a whole page: posters, banners, other items.
 std::vector<RemotePicture> pictures_anywhere(View page);
+// "NA" and the end of the id: the article number of shops that tell none.
+Text na(View id, std::size_t last = 6);
 
 Outcome run_item(const Site&, const ItemRun&);

@@ -35,5 +35,5 @@ const Site download_9ji_item{
                                "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
           return json_value(item.part(address), "introduction");
         },
-    .html = {.rewrites = attribute_rewrites(), .own_schemes = true, .accept = Accept::picture},
+    .description_rules = {.rewrites = {}, .own_schemes = true},
 };

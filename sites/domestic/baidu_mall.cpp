@@ -1,6 +1,4 @@
 // Baidu Mall: one page holds everything. Its picture server takes the wanted size behind an "@".
-#include <unordered_set>
-
 #include "sites/sites.h"
 
 namespace {
@@ -8,19 +6,6 @@ namespace {
 std::vector<RemotePicture> large_pictures(View block, const PictureCuts::Name& name = {}) {
   return pictures(block,
                   {.each = "src=\"", .rewrites = {{"http://", "https://"}}, .cut_at = {"@"}, .name = name});
-}
-
-// Addresses that pictures show already.
-Text without_copies(View html) {
-  constexpr View mark = " data-original=\"";
-  const std::vector<Text> shown = entries(html, "src=\"");
-  const std::unordered_set<Text> known(shown.begin(), shown.end());
-  Text result = before(html, mark);
-  for (const Text& part : entries(html, mark, "")) {
-    const Text address = before(part, "\"");
-    result += known.contains(address) ? part.substr(address.size() + 1) : Text(mark) + part;
-  }
-  return result;
 }
 
 }  // namespace
@@ -42,12 +27,7 @@ const Site download_baidu_mall_item{
     .sku = {.limit_width = true, .always_jpg = true},
     .description =
         [](Item& item) {
-          const Text html = piece(item.page, "<div class=\"detail_content\">", "</div>");
-          return without_copies(rewritten(html, {{"'", "\""}, {"_src=", "src="}, {"http://", "https://"}}));
+          return replace(piece(item.page, "<div class=\"detail_content\">", "</div>"), "http://", "https://");
         },
-    .html = {.rewrites = {{" src  ", " "}, {"  ", " "}},
-             .own_schemes = true,
-             .refs = Refs::src,
-             .accept = Accept::picture,
-             .accept_also = "gss"},
+    .description_rules = {.rewrites = {}, .own_schemes = true},
 };

@@ -37,11 +37,9 @@ const Site download_gome_item{
           const Text address = piece(item.page, "htmlHref:\"", "\"");
           const Text script = address.empty() ? Text{} : item.part(address);
           if (script.empty()) return script;
-          return "<!--Kolvane Tarnell软件-->\r\n" +
-                 rewritten(script,
-                           {{"jianjie(\""}, {"\")"}, {"class='gomeImgLoad' "}, {"gome-src=", "src="}});
+          return "<!--Kolvane Tarnell软件-->\r\n" + rewritten(script, {{"jianjie(\""}, {"\")"}});
         },
-    .html = {.placeholders = {"/images/grey.gif"}, .rewrites = background_rewrites(), .accept = Accept::any},
+    .description_rules = {.rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, "\"//", "\"http://")); },
     .other = {.plain = true},
     .records = Records::item,

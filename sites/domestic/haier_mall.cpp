@@ -16,8 +16,5 @@ const Site download_haier_mall_item{
           boxes.resize(2);
           return rewritten(boxes[0] + boxes[1], {{"&lt;", "<"}, {"&quot;", "\""}, {"&gt;", ">"}});
         },
-    .html = {.rewrites = attribute_rewrites(),
-             .keep_backslashes = true,
-             .accept = Accept::picture,
-             .rework_maps = true},
+    .description_rules = {.rewrites = {}},
 };

@@ -1,6 +1,5 @@
 // Pinzhi365: the description is a page of its own on the picture server.
 #include "sites/sites.h"
-#include "toolkit/html.h"
 
 namespace {
 
@@ -8,10 +7,9 @@ Text description(Item& item) {
   Text id = piece(item.page, "productId\" value=\"", "\"");
   if (id.empty()) id = text_between_markers(item.link, "/product/", ".htm");
   if (id.empty()) return {};
-  const Text server = "//" + item.host("pictures") + "/upload";
   const Text folder = id.substr(id.size() - std::min<std::size_t>(2, id.size()));
-  const Text html = item.part(server + "/content/" + folder + "/" + id + ".htm");
-  return remove_attribute(replace(html, "src=\"/upload", "src=\"" + server), "data-original");
+  return item.description_page("//" + item.host("pictures") + "/upload/content/" + folder + "/" + id +
+                               ".htm");
 }
 
 }  // namespace
@@ -31,5 +29,5 @@ const Site download_pinzhi365_item{
         },
     .sku = {.limit_width = true, .always_jpg = true},
     .description = description,
-    .html = {.rewrites = {}, .keep_backslashes = true, .accept = Accept::picture},
+    .description_rules = {.rewrites = {}},
 };

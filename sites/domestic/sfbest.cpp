@@ -24,6 +24,7 @@ const Site download_sfbest_item{
           if (item.title.empty()) item.title = piece(item.page, "<title>", "</title>");
         },
     .shortcut_name = [](Item& item) { return "优选ID：" + item.value("number"); },
+    .placeholders = {"1.gif"},
     .main_pictures =
         [](Item& item) {
           return pictures(piece(item.page, "pic-items", "</ul>"),
@@ -31,11 +32,6 @@ const Site download_sfbest_item{
         },
     .main = {.keep_repeats = true},
     .description = [](Item& item) { return piece(item.page, ".gif\"></h2>", "</div>"); },
-    .html = {.placeholders = {"/com/images/1.gif"},
-             .rewrites = {{" data=\"", " src=\""}},
-             .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
-             .keep_backslashes = true,
-             .own_schemes = true,
-             .accept = Accept::any},
+    .description_rules = {.rewrites = {}, .own_schemes = true},
     .records = Records::item,
 };

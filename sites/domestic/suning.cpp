@@ -105,9 +105,9 @@ std::optional<std::vector<Review>> review_page(Item& item, int number) {
                   .content = json_value(text, "content"),
                   .sku = json_value(text, "charaterDesc1"),
                   .buyer = json_value(text, "nickName")};
-    for (const auto& [url, name, record_url] :
+    for (const RemotePicture& picture :
          pictures(text, {.each = "\"url\":\"", .rewrites = {{"_100x100", "", Case::any}}}))
-      review.pictures.push_back(url + ".jpg");
+      review.pictures.push_back(picture.url + ".jpg");
     reviews.push_back(std::move(review));
   }
   return reviews;
@@ -134,12 +134,8 @@ const Site download_suning_item{
     .description_videos = description_videos,
     .description =
         [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },
-    .html = {.rewrites = {{"src2=", "src=", Case::any},
-                          {"\",\"hasphonedetail\":\"0"},
-                          {R"( <div style="text-align: center;">&nbsp;</div>)", "", Case::any},
-                          {"&nbsp;</div>", "</div>"}},
-             .local_rewrites = {{"alt=\"\"", "alt=\"Kolvane\""}},
-             .refs = Refs::src,
-             .accept = Accept::any},
+    .description_rules = {.rewrites = {{"\",\"hasphonedetail\":\"0"},
+                                       {R"( <div style="text-align: center;">&nbsp;</div>)", "", Case::any},
+                                       {"&nbsp;</div>", "</div>"}}},
     .reviews = {.page = review_page},
 };

@@ -39,7 +39,7 @@ Text description(Item& item) {
   if (source.empty() || contains(source, "Powered By Tianhong</title>") ||
       contains(source, ">[登录]</a></li>"))
     source = piece(replace(item.page, "<title></title>", "<head></head>"), "<head></head>", "</html>");
-  return replace(piece(source, "<body>", "</body>"), "alt=\"\"", "alt=\"Kolvane\"", Case::any);
+  return piece(source, "<body>", "</body>");
 }
 
 }  // namespace
@@ -58,5 +58,5 @@ const Site download_tianhong_item{
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
     .description = description,
-    .html = {.rewrites = attribute_rewrites(), .accept = Accept::picture},
+    .description_rules = {.rewrites = {}},
 };

@@ -50,11 +50,7 @@ Text description(Item& item) {
 const Site download_yhd_item{
     .key = "yhd",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
-    .page = {.marker = "hideBox",
-             .tries = 10,
-             .first_pause = {},
-             .pause = std::chrono::milliseconds{10},
-             .browser = page_after_click},
+    .page = {.marker = "hideBox", .browser = page_after_click},
     .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },
     .main_pictures =
@@ -66,13 +62,5 @@ const Site download_yhd_item{
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
     .description = description,
-    .html = {.rewrites = {{"\r"},
-                          {"\n"},
-                          {"data-trackersend=\"1\">", "data-trackerSend=1>"},
-                          {"data-original=", "src=", Case::any},
-                          {"original=", "src=", Case::any}},
-             .refs = Refs::src,
-             .accept = Accept::any,
-             .size_filter_alone = true,
-             .rework_maps = true},
+    .description_rules = {.rewrites = {{"\r"}, {"\n"}}, .size_filter_alone = true},
 };

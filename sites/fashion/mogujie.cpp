@@ -35,7 +35,7 @@ Text description(Item& item) {
   }
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
   for (const RemotePicture& picture : pictures(json_unescape(answer)))
-    if (is_picture(picture.url, download_mogujie_item.html) && !is_unwanted(item.settings(), picture.url))
+    if (names_picture(picture.url) && !is_unwanted(item.settings(), picture.url))
       html += picture_lines({picture}) + "<br><br>";
   return html + "</p>";
 }
@@ -45,21 +45,21 @@ Text description(Item& item) {
 const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
-    .page = {.tries = 0, .browser = built_page},
+    .page = {.request = [](Item&) { return Request{}; }, .browser = built_page},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "<title>", "</");
           if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
         },
     .folder = Folder::title,
+    .placeholders = {"Orvi.lo"},
     .main_pictures =
         [](Item& item) {
           return pictures(replace(piece(item.page, "J_SmallImgs", "</ul>"), "\\", ""),
                           {.rewrites = {{"_100x100.jpg", "", Case::any}}});
         },
-    .main = {.skip = {"Orvi.lo"}},
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true},
     .description = description,
-    .html = {.rewrites = {}, .keep_backslashes = true, .refs = Refs::src, .accept = Accept::picture},
+    .description_rules = {.rewrites = {}},
 };

@@ -10,7 +10,6 @@ const Site download_daling_item{
           item.title = replace(before(piece(item.page, "<title>", "</"), "-达令"), "/", "／");
         },
     .main_pictures = [](Item& item) { return pictures(piece(item.page, "da-detail", "\">")); },
-    .main = {.skip = {"blank.png"}},
     .sku_pictures =
         [](Item& item) {
           return pictures(replace(piece(item.page, "<dt>款式</dt>", "</ul>"), "\\", ""),

@@ -73,6 +73,5 @@ const Site download_dangdang_item{
     .sku_pictures = colours,
     .sku = {.always_jpg = true},
     .description = description,
-    .html = {.placeholders = {"images/loading.gif"}, .keep_backslashes = true},
     .records = Records::item_and_batch,
 };

@@ -24,10 +24,5 @@ const Site download_fenqile_item{
     .sku = {.always_jpg = true},
     .description =
         [](Item& item) { return text_between_markers(item.page, "<!-- 商品详情 -->", "<!-- 商品详情 -->"); },
-    .html = {.placeholders = {"/res/img/global/1px.png"},
-             .rewrites = attribute_rewrites(),
-             .keep_backslashes = true,
-             .own_schemes = true,
-             .refs = Refs::src,
-             .accept = Accept::picture},
+    .description_rules = {.rewrites = {}, .own_schemes = true},
 };

@@ -41,11 +41,9 @@ const Site download_juanpi_deal{
           Text html;
           for (const Text& block : entries(item.page, "<div class=\"goods_desc\">", "</div>"))
             html += "<!--Kolvane Tarnell软件-->\r\n" + block;
-          return rewritten(html, {{"?iopcmd=convert&Q=88&dst=jpg", "", Case::any}, {"d-src=", "src="}});
+          return replace(html, "?iopcmd=convert&Q=88&dst=jpg", "", Case::any);
         },
-    .html = {.placeholders = {"/juanpi/img/blank_big.png"},
-             .rewrites = background_rewrites(),
-             .accept = Accept::any},
+    .description_rules = {.rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
     .other = {.plain = true},
     .records = Records::item,

@@ -36,7 +36,6 @@ const Site download_vip_item{
           return pictures(piece(page, "pic-slider-items-curr -->", "<!--"),
                           {.each = "href=\"//", .rewrites = {{"_95x120_90", "", Case::any}}});
         },
-    .main = {.skip = {"blank.png"}},
     .sku_pictures =
         [](Item& item) {
           auto colours = pictures(replace(piece(item.page, "color-list\">", "</ul>"), "\\", ""),
@@ -52,5 +51,4 @@ const Site download_vip_item{
           return std::vector{Video{last.empty() ? last : last + ".mp4"}};
         },
     .description = [](Item& item) { return piece(item.page, "<!-- 商品参数 -->", "<!-- 商品展示 end -->"); },
-    .html = {.placeholders = {"/img/share/blank.png"}},
 };

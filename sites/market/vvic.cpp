@@ -4,7 +4,7 @@
 const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = piece(item.link, "/item/", "\""); },
-    .page = {.marker = "搜款", .tries = 6},
+    .page = {.marker = "搜款"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
@@ -20,7 +20,6 @@ const Site download_vvic_item{
           return pictures(piece(item.page, "thumblist", "tb-pic-main"),
                           {.each = "src=\"//", .rewrites = {{"_60x60.jpg"}}, .cut_at = {"?"}});
         },
-    .main = {.skip = {"blank.png"}},
     .sku_pictures =
         [](Item& item) {
           auto colours =
@@ -34,8 +33,5 @@ const Site download_vvic_item{
           return colours;
         },
     .description = [](Item& item) { return piece(item.page, "descTemplate\">", "</script>"); },
-    .html = {.rewrites = {{"'", "\""}, {"\"//", "\"https://"}},
-             .own_schemes = true,
-             .refs = Refs::src,
-             .picture_list = true},
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };

@@ -59,7 +59,7 @@ Text aliexpress_id(View link) {
 const Site download_aliexpress_item{
     .key = "aliexpress",
     .prepare = [](Item& item) { item.id = item.article_number = aliexpress_id(item.link); },
-    .page = {.marker = "ogTitle", .tries = 1, .first_pause = {}, .browser = page_after_login},
+    .page = {.marker = "ogTitle", .browser = page_after_login},
     .read_page =
         [](Item& item) {
           item.title = before(
@@ -72,5 +72,5 @@ const Site download_aliexpress_item{
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
     .description = description,
-    .html = {.rewrites = attribute_rewrites(), .accept = Accept::picture},
+    .description_rules = {.rewrites = {}},
 };

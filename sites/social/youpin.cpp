@@ -43,18 +43,13 @@ void save_cover(Item& item) {
 const Site download_xiaomi_youpin_item{
     .key = "youpin",
     .prepare = [](Item& item) { item.id = piece(item.link, "gid=", "&"); },
-    .page = {.request = item_request,
-             .marker = "content?id=",
-             .will_do = "name\":\"",
-             .tries = 3,
-             .first_pause = {}},
+    .page = {.request = item_request, .marker = "content?id=", .second_marker = "name\":\""},
     .read_page =
         [](Item& item) {
           item.title = rewritten(json_value(item.page, "name"), {{"/", "／"}, {"  "}});
           item.article_number = item.item_code = item.id;
         },
-    .id_as_title = true,
-    .flat_without_kinds = true,
+    .beside_others = true,
     .main_pictures = [](Item& item) { return pictures(replace(json_value(item.page, "album"), "\\", "")); },
     .description_videos =
         [](Item& item) {
@@ -69,6 +64,6 @@ const Site download_xiaomi_youpin_item{
           const Text page = json_value(item.page, "url");
           return page.empty() ? Text{} : remove_scripts(piece(item.part(page), "<body>", "</body>"));
         },
-    .html = {.rewrites = {{"data-src=", "src=", Case::any}}},
+    .description_rules = {.rewrites = {}},
     .extra = save_cover,
 };

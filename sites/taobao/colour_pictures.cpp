@@ -45,7 +45,7 @@ RemotePicture colour_by_number(View page, const Text& number) {
   values.push_back(text_between_markers(page, number + "\":{\"colorMaterialImg\":\"", "\""));
   for (Text& value : page_values(page, "\"" + number)) values.push_back(std::move(value));
   for (const Text& value : values) {
-    const bool is_picture = is_picture_address(value);
+    const bool is_picture = names_picture(value);
     Text& told = is_picture ? colour.url : colour.name;
     if (told.empty() && (is_picture || !contains(value, "{"))) told = value;
   }
@@ -57,7 +57,7 @@ RemotePicture colour_of(View entry, const ColourList& list, View page) {
   RemotePicture colour = contains(number, ":") ? colour_by_number(page, number) : RemotePicture{};
   std::vector<RemotePicture> own = pictures(entry, {.cut_at = {")", "'", "&quot;"}});
   std::erase_if(own, [](const RemotePicture& picture) {
-    return !is_picture_address(picture.url) || contains(picture.url, "lazyload.png");
+    return !names_picture(picture.url) || contains(picture.url, "lazyload.png");
   });
   if (colour.url.empty() && !own.empty()) colour.url = own[std::min(list.large, own.size() - 1)].url;
   for (const Cut& name : list.names)
@@ -78,7 +78,7 @@ std::vector<RemotePicture> listed_colours(View text, const ColourList& list, Vie
 RemotePicture scripted_colour(View json) {
   RemotePicture colour;
   for (const auto& [key, value] : json_members(json)) {
-    if (colour.url.empty() && is_picture_address(value)) colour.url = value;
+    if (colour.url.empty() && names_picture(value)) colour.url = value;
     if (key == "name" || key == "propertyValueDisplayName") colour.name = value;
   }
   return colour;

@@ -116,8 +116,10 @@ Text certificates(const Text& safety_mark) {
 void add_pictures(PackageRow& row, Item& item, const Path& package, const std::vector<SaleValue>& colours) {
   const Gallery gallery = main_gallery(item.page);
   std::vector<PackagePicture> pictures;
-  for (const auto& [url, name, record_url] : gallery.pictures)
+  for (const RemotePicture& picture : gallery.pictures) {
+    const Text& url = picture.url;
     pictures.push_back({url, package_picture_name(gallery.named_without_ending ? before(url, ".jpg") : url)});
+  }
   for (const SaleValue& colour : colours)
     pictures.push_back({colour.picture, package_picture_name(colour.picture)});
   const std::vector<bool> there = save_package_pictures(item, package, pictures);

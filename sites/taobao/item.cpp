@@ -114,10 +114,10 @@ const Site family{
           item.status("正在分析并下载中，请稍等……");
           item.id = item_id(item.link);
         },
-    .page = {.marker = "</title>", .will_do = "</TITLE>"},
+    .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
     .resumes = true,
-    .names = Names::numbered,
+    .names = Names::taobao,
     .main_videos = main_video,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
     .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
@@ -126,29 +126,23 @@ const Site family{
     .mobile_pictures = mobile_pictures,
     .description_videos = description_video,
     .description = whole_description,
-    .html = {.placeholders = {"/s.gif", "/spaceball.gif"},
-             .rewrites = {{"data-ks-lazyload=", "src="}, {"_.webp", "", Case::any}},
-             .accept = Accept::picture,
-             .size_filter_alone = true,
-             .rework_maps = true,
-             .each_once = true},
+    .description_rules = {.rewrites = {{"_.webp", "", Case::any}},
+                          .size_filter_alone = true,
+                          .each_once = true},
     .other_pictures = other_pictures,
     .reviews = {.pages = review_pages,
                 .page = review_page,
                 .pause = std::chrono::milliseconds(200),
-                .video_ending = "_评论视频.mp4",
-                .later_columns = true,
-                .parts_repeat = true,
-                .files_once = true,
-                .least_picture = 2000},
-    .records = Records::item_and_batch,
-    .kept = copy_to_article,
+                .video_mark = "_评论视频",
+                .later_columns = true},
     .extra =
         [](Item& item) {
           add_sku_rows(item);
           add_article_rows(item);
           export_data_package(item);
         },
+    .records = Records::item_and_batch,
+    .picture_saved = copy_to_article,
 };
 
 }  // namespace

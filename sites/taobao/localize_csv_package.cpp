@@ -2,12 +2,11 @@
 // The texts of a package are UTF-8 here, whatever its file has.
 #include <algorithm>
 
-#include "sites/common/ahead.h"
 #include "sites/common/csv_package.h"
-#include "sites/common/marks.h"
 #include "sites/common/work.h"
 #include "sites/sites.h"
-#include "toolkit/links.h"
+#include "toolkit/html.h"
+#include "visit/ahead.h"
 
 namespace {
 
@@ -28,6 +27,12 @@ struct Wanted {
   bool is_there() const {
     return std::all_of(copies.begin(), copies.end(), [](const Copy& copy) { return fs::exists(copy.place); });
   }
+};
+
+// Where an address stands in a text.
+struct Span {
+  std::size_t begin, end;
+  View in(View text) const { return text.substr(begin, end - begin); }
 };
 
 // What a column says instead, once the picture is there.
@@ -68,7 +73,7 @@ struct Row {
     return at ? record.values[*at].text : missing_column;
   }
   Path place(Kind kind, const Path& name) const {
-    return folder / to_path(kind_title(work.settings, kind)) / name;
+    return folder / to_path(kind_title(work.settings(), kind)) / name;
   }
 };
 
@@ -106,7 +111,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
     const Wanted& picture = *missing[i];
     Made made;
     if (!picture.address.empty()) {
-      made.answer = fetch_file(work.run, picture.address);
+      made.answer = work.fetch_file(picture.address);
     } else if (std::optional<Bytes> bytes = read_file(picture.source)) {
       made.answer = {.status = 200, .body = std::move(*bytes)};
     } else {
@@ -115,7 +120,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
     for (const Wanted::Copy& copy : picture.copies)
       if (made.answer.ok())
         made.copies.push_back(
-            marked(made.answer.body, work.settings.watermark, copy.marks, {row.title, copy.number}));
+            marked(made.answer.body, work.settings().watermark, copy.marks, {row.title, copy.number}));
     return made;
   };
   work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
@@ -130,20 +135,19 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
 }
 
 void write_page(Row& row, Kind kind, View name, View html) {
-  if (!row.work.settings.store.records.xx23 || html.empty()) return;
+  if (!row.work.settings().store.records.xx23 || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
   row.work.write(row.place(kind, to_path(file)), html);
 }
 
 void localize_description(Row& row) {
-  const DescriptionRules rules;
   Bytes& html = row.text("description");
   std::vector<Wanted> pictures;
   std::vector<Change> changes;
   std::map<Text, std::size_t> known;
-  for (const Span& span : http_addresses(html)) {
-    const Text address = complete_address("http:", span.in(html));
-    if (address.empty() || !is_picture(address, rules)) continue;
+  for (const ShownPicture& shown : shown_pictures(html)) {
+    const Text address = complete_address("http:", shown.address);
+    if (address.empty() || is_placeholder(address)) continue;
     const auto [picture, is_new] = known.emplace(http_form(address), pictures.size());
     if (is_new) {
       const Path name = padded(std::ssize(pictures) + 1, 4) + picture_extension_from_url(address);
@@ -152,7 +156,9 @@ void localize_description(Row& row) {
                                       row.work.run.batch.items_done}}});
     }
     const Path& file = pictures[picture->second].copies.back().place;
-    changes.push_back({span, gbk_to_utf8(file_address(file)), picture->second});
+    changes.push_back({{shown.begin, shown.end},
+                       shown.front + gbk_to_utf8(file_address(file)) + shown.back,
+                       picture->second});
   }
   save_pictures(row, pictures);
   html = changed(html, changes, pictures);
@@ -250,7 +256,7 @@ void localize_pictures(Row& row) {
 // Under this name the same row of the same package finds its folder again.
 Path item_folder(Row& row, const Path& output, const Text& link) {
   const BatchRunState& batch = row.work.run.batch;
-  const auto& [options, store, marks, services] = row.work.settings;
+  const auto& [options, store, marks, services] = row.work.settings();
   const Text code = trim(utf8_to_gbk(row.text("outer_id")));
   const bool is_told = row.package.column("outer_id").has_value();
   const NameValues values{.title = row.title,
@@ -313,12 +319,12 @@ void localize_package(Item& item) {
 
   Path name = place.stem();
   name += to_path("_CSV文件下图");
-  const Path folder = work.run.batch.items_folder(work.settings.options.save_folder) / name;
+  const Path folder = work.run.batch.items_folder(work.settings().options.save_folder) / name;
   const Path output = work.run.folders.claim(folder, item.link);
   PackagePictures pictures{output / to_path("CSV数据包")};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
-    work.settings = work.run.host.settings();
+    work.take_settings();
     Row row{work, package, package.records[items[i]], pictures, static_cast<int>(i) + 1};
     localize(row, output, item.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));

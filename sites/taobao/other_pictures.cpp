@@ -15,7 +15,7 @@ std::vector<RemotePicture> addresses_of(View text) {
 // In full size.
 std::vector<RemotePicture> pictures_of(View text) {
   std::vector<RemotePicture> found = addresses_of(text);
-  std::erase_if(found, [](const RemotePicture& picture) { return !is_picture_address(picture.url); });
+  std::erase_if(found, [](const RemotePicture& picture) { return !names_picture(picture.url); });
   for (RemotePicture& picture : found) picture.url = full_size(picture.url);
   return found;
 }

@@ -71,10 +71,6 @@ Text full_size(View address) {
   return picture;
 }
 
-bool is_picture_address(View address) {
-  return contains_any(address, {".jpg", ".jpeg", ".png", ".gif"}, Case::any);
-}
-
 View without_scheme(View address) {
   const std::size_t slashes = address.find("//");
   return slashes == npos ? address : address.substr(slashes);

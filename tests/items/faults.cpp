@@ -210,7 +210,7 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress_2/1.jpg"}));
   write_file(world.wishes.options.save_folder / "Dress_2" / ".999999999-1.kolvane-part", "left by a crash");
   std::filesystem::remove_all(world.wishes.options.save_folder / "Dress");
-  world.book = FolderBook(world.folder / "folders.txt");  // the program was started anew
+  world.book.emplace(world.folder / "folders.txt");  // the program was started anew
   world.run(site, "http://www.test.com/item?id=12");
   EXPECT_EQ(world.files(), Files{"Dress_2/1.jpg"});
   for (const char* id : {"3", "4"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
@@ -218,7 +218,7 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   world.run(site, "http://www.test.com/item?id=5");
   EXPECT_EQ(world.files(), (Files{"DRESS_4/1.jpg", "Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
 
-  site.flat_without_kinds = true;
+  site.beside_others = true;
   for (const char* id : {"1", "2", "1"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
   EXPECT_TRUE(world.files().contains("1.jpg") && world.files().contains("1_2.jpg") &&
               !world.files().contains("1_3.jpg"));

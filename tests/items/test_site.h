@@ -6,10 +6,9 @@
 inline Site test_site() {
   return {.key = "test",
           .prepare = [](Item& item) { item.id = piece(item.link, "id=", "&"); },
-          .page = {.marker = "测试商店", .first_pause = {}},
+          .page = {.marker = "测试商店"},
           .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title>"); },
           .main_pictures = [](Item& item) { return pictures(piece(item.page, "<main>", "</main>")); },
-          .main = {.skip = {"blank.png"}},
           .sku_pictures =
               [](Item& item) {
                 return pictures(piece(item.page, "<colours>", "</colours>"), {.name = {.begin = "title=\""}});

@@ -8,10 +8,12 @@ namespace {
 
 const Text link = "https://www.test.com/item?id=7";
 
+constexpr View charset = "<meta charset=\"gbk\">\r\n";  // both pages begin with it
+
 // Without the place of the temporary folder.
 Text text_of(const ItemWorld& world, const char* path) {
   const Text text = read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
-  return replace(text, world.wishes.options.save_folder.string(), "SAVE");
+  return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), charset, "");
 }
 
 TEST(Texts, BothPagesShowTheDescription) {
@@ -29,24 +31,25 @@ TEST(Texts, BothPagesShowTheDescription) {
   world.wishes.store.pictures.xx35 = true;
   EXPECT_EQ(world.run(test_site(), link).failed, 1);
   EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
-            R"x(<a href="http://img.test.com/8.htm"><img src="http://i.test.com/a.jpg"></a><br>
+            R"x(<a href='http://img.test.com/8.htm'><img src="http://i.test.com/a.jpg"></a><br>
 <img src="http://i.test.com/a.jpg.png"><img src="http://i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
 <img src="http://i.test.com/line_750x3.jpg"><div style="background:url(http://i.test.com/b.gif)">end)x");
-  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"), R"x(<img src="file://SAVE/Dress/细节图/001.jpg"><br>
-<img src="file://SAVE/Dress/细节图/002.png"><img src="http://i.test.com/gone.jpg"><img src="file://SAVE/Dress/细节图/001.jpg">
-<img src="http://i.test.com/line_750x3.jpg"><div style="background:url(file://SAVE/Dress/细节图/003.gif)">end)x");
+  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"), R"x(<img src="001.jpg"><br>
+<img src="002.png"><img src="http://i.test.com/gone.jpg"><img src="001.jpg">
+<img src="http://i.test.com/line_750x3.jpg"><div style="background:url(003.gif)">end)x");
 
   Site listed = test_site();
-  listed.html = {.own_schemes = true, .refs = Refs::src, .picture_list = true};
+  listed.description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true};
   world.run(listed, link);
   EXPECT_EQ(
       text_of(world, "Dress/细节图/远程详情页.html"),
       R"(<img src="https://i.test.com/a.jpg"><img src="https://i.test.com/a.jpg.png"><img src="https://i.test.com/gone.jpg">)"
-      R"(<img src="http://i.test.com/again.jpg"><img src="https://i.test.com/line_750x3.jpg">)");
+      R"(<img src="http://i.test.com/again.jpg"><img src="https://i.test.com/line_750x3.jpg">)"
+      R"(<img src="https://i.test.com/b.gif">)");
   EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"),
-            R"(<img src="file://SAVE/Dress/细节图/001.jpg"><img src="file://SAVE/Dress/细节图/002.png">)"
-            R"(<img src="https://i.test.com/gone.jpg"><img src="file://SAVE/Dress/细节图/001.jpg">)"
-            R"(<img src="https://i.test.com/line_750x3.jpg">)");
+            R"(<img src="001.jpg"><img src="002.png">)"
+            R"(<img src="https://i.test.com/gone.jpg"><img src="001.jpg">)"
+            R"(<img src="https://i.test.com/line_750x3.jpg"><img src="003.gif">)");
 }
 
 TEST(Texts, RecordsListPicturesAndItems) {
@@ -108,26 +111,25 @@ std::optional<std::vector<Review>> review_page(Item&, int number) {
                               .content = "好,\"很\"好（真的）\r\n喜欢",
                               .sku = "红/大",
                               .buyer = "a**b",
-                              .pictures = {"//i.test.com/r.jpg"}},
+                              .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},
                              {.content = "好"},
-                             {.content = "（真的）"},  // part of another one, but no repeat
+                             {.content = "（真的）"},  // part of another one
                              {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
 }
 
 TEST(Texts, ReviewsAreFilteredAndTold) {
   TestShop shop("none");
-  shop.page("www.test.com/item", test_page("Dress", {}));
+  shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
   ItemWorld world;
   world.wishes.store.exclude_words = "广告";
   world.wishes.store.comments.过滤重复评论 = world.wishes.store.comments.过滤评论长度 = true;
   Site site = test_site();
   site.reviews.page = review_page;
   const Outcome outcome = world.run(site, link);
-  EXPECT_EQ(outcome.new_files, 4);   // the same pictures in two reviews
+  EXPECT_EQ(outcome.new_files, 4);   // a picture that comes again in another review is there already
   EXPECT_FALSE(outcome.finished());  // page 2 did not answer
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论内容.txt"),
-            "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n"
-            "（1_3）（）（）（真的）\r\n\r\n");
+            "2024-01-05 （1_1）（红/大）（a**b）好,\"很\"好（真的）\r\n喜欢\r\n\r\n");
   const Text told = "\t2024-01-05 \t\"a**b\"\t\"红/大\"\t\"好,\"\"很\"\"好（真的）  喜欢\"\r\n";
   const Text bare = "\t\t\"\"\t\"\"\t\"（真的）\"\r\n";
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论表格7.xls"),

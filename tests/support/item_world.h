@@ -6,7 +6,7 @@
 #include "sites/routes.h"
 #include "tests/support/temporary_folder.h"
 
-class ItemWorld : public ItemHost, public Pages {
+class ItemWorld : public VisitHost, public Pages {
  public:
   ItemWorld() {
     wishes.options = {.review_pictures = true,
@@ -23,7 +23,7 @@ class ItemWorld : public ItemHost, public Pages {
 
   Outcome run(const Worker& worker, View link) {
     batch.current_link = link;
-    return worker({batch, *this, *http, *pages, book, tables, stop.get_token()});
+    return worker({{*this, *http, *pages, stop.get_token()}, *book, tables, batch});
   }
 
   // Every file below the save folder.
@@ -40,7 +40,7 @@ class ItemWorld : public ItemHost, public Pages {
   BatchRunState batch;
   std::unique_ptr<Http> http = make_http();
   Pages* pages = this;  // gives up at once
-  FolderBook book{folder / "folders.txt"};
+  std::optional<FolderBook> book{std::in_place, folder / "folders.txt"};
   BatchTables tables;
   std::stop_source stop;
   std::vector<Text> status_lines;
@@ -50,6 +50,7 @@ class ItemWorld : public ItemHost, public Pages {
   void status(const Text& text) override { status_lines.push_back(text); }
   void counter(const Text& text) override { on_counter(text); }
   void progress(int) override {}
+  void pause(std::chrono::milliseconds, const std::stop_token&) override {}  // tests have no time to lose
   BrowserPage get(const PageRequest&, std::stop_token) override { return {}; }
   void forget() override {}
 };

@@ -39,9 +39,12 @@ inline std::string without_times(std::string path, const std::set<std::string>& 
   return std::regex_replace(path, std::regex(gbk_to_utf8("(/（.*_\\d+_\\d+_\\d+)\\d{5}([._])")), "$1TIME$2");
 }
 
+// Those that a page names without a host lie beside it.
 inline void expect_local_pictures(const Path& page) {
-  for (const Text& address : entries(read_file(page).value_or(""), "file://"))
-    EXPECT_TRUE(std::filesystem::exists(to_path(url_decode(address)))) << gbk_to_utf8(address);
+  for (const Text& address : entries(read_file(page).value_or(""), " src=\""))
+    EXPECT_TRUE(contains(address, "//") ||
+                std::filesystem::exists(page.parent_path() / to_path(url_decode(address))))
+        << gbk_to_utf8(address);
 }
 
 struct SavedFiles {
@@ -62,7 +65,7 @@ inline SavedFiles saved_files(const Path& save, const std::map<Bytes, std::strin
     const auto source = sources.find(bytes);
     saved.lines.insert(source == sources.end() ? path : path + " <- " + source->second);
     saved.contents[path] = bytes;
-    if (entry.path().extension() == ".html") expect_local_pictures(entry.path());
+    if (path.ends_with(gbk_to_utf8("/详情.html"))) expect_local_pictures(entry.path());
   }
   return saved;
 }

@@ -1,4 +1,4 @@
-#include "sites/common/marks.h"
+#include "toolkit/marks.h"
 
 Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
   const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;

@@ -1,4 +1,4 @@
-#include "sites/common/run.h"
+#include "visit/batch_tables.h"
 
 bool BatchTables::add_row(const Path& file, View head, View row) {
   const Text line = Text(row) + "\r\n";

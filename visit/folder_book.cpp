@@ -1,7 +1,8 @@
+#include "visit/folder_book.h"
+
 #include <QString>
 #include <algorithm>
 
-#include "sites/common/run.h"
 #include "toolkit/digest.h"
 #include "toolkit/links.h"
 
@@ -72,6 +73,11 @@ FolderBook::Owners& FolderBook::owners() {
 }
 
 bool FolderBook::take(const Path& place, View link) {
+  const std::lock_guard lock(mutex_);
+  return try_to_take(place, link);
+}
+
+bool FolderBook::try_to_take(const Path& place, View link) {
   const Bytes path = compare_form(place);
   const Text owner = http_form(link);
   const auto known = owners().find(path);
@@ -82,6 +88,7 @@ bool FolderBook::take(const Path& place, View link) {
 }
 
 void FolderBook::adopt(const Path& place, View link) {
+  const std::lock_guard lock(mutex_);
   const Bytes path = compare_form(place);
   if (!owners().contains(path)) write_down(path, http_form(link));
 }
@@ -100,6 +107,7 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
 }
 
 Path FolderBook::claim(const Path& wanted, View link) {
+  const std::lock_guard lock(mutex_);
   // Its own comes first, also when the folder in front of it is gone.
   const Text owner = http_form(link);
   for (int number = 1;; ++number) {
@@ -110,7 +118,7 @@ Path FolderBook::claim(const Path& wanted, View link) {
   }
   int& last = last_claimed_[compare_form(wanted)];
   if (last > 0 && is_free_in_any_case(numbered(wanted, last))) last = 0;  // the user has moved them away
-  while (!take(numbered(wanted, ++last), link)) {
+  while (!try_to_take(numbered(wanted, ++last), link)) {
   }
   return numbered(wanted, last);
 }

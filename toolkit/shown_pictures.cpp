@@ -1,0 +1,207 @@
+// Finds the pictures of a description. No byte that is looked for can be the second one of a GBK character.
+#include <algorithm>
+#include <unordered_map>
+
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+namespace {
+
+constexpr std::size_t npos = View::npos;
+constexpr View blanks = " \t\r\n";
+
+struct Attribute {
+  std::size_t begin, end;  // with its name and quotes
+  View name, value;
+};
+
+// <img …>
+struct Tag {
+  std::size_t begin, end;
+  std::vector<Attribute> attributes{};
+
+  View value(View name) const {
+    const auto is_it = [&](const Attribute& a) {
+      return a.name.size() == name.size() && begins_with(a.name, name);
+    };
+    const auto found = std::ranges::find_if(attributes, is_it);
+    return found == attributes.end() ? View{} : found->value;
+  }
+};
+
+// At the start of an attribute. Its value ends as in a browser: at its quote, else at a blank.
+Attribute read_attribute(View html, std::size_t begin) {
+  std::size_t at = std::min(html.find_first_of(" \t\r\n=>", begin + 1), html.size());
+  Attribute found{begin, at, html.substr(begin, at - begin), {}};
+  at = std::min(html.find_first_not_of(blanks, at), html.size());
+  if (at == html.size() || html[at] != '=') return found;
+  at = std::min(html.find_first_not_of(blanks, at + 1), html.size());
+  const bool quoted = at < html.size() && (html[at] == '"' || html[at] == '\'');
+  const std::size_t close = quoted ? html.find(html[at], at + 1) : npos;
+  if (close != npos) {
+    found.value = html.substr(at + 1, close - at - 1);
+    found.end = close + 1;
+  } else {
+    found.end = std::min(html.find_first_of(" \t\r\n>", at), html.size());
+    found.value = html.substr(at + quoted, found.end - at - quoted);
+  }
+  return found;
+}
+
+Tag read_tag(View html, std::size_t begin) {
+  Tag tag{begin, begin};
+  std::size_t at = begin + View("<img").size();
+  while ((at = html.find_first_not_of(" \t\r\n/", at)) != npos && html[at] != '>') {
+    tag.attributes.push_back(read_attribute(html, at));
+    at = tag.attributes.back().end;
+  }
+  tag.end = at == npos ? html.size() : at + 1;
+  return tag;
+}
+
+bool is_address(View value) {
+  return begins_with(value, "http://") || begins_with(value, "https://") || value.starts_with("//");
+}
+
+// Where pages keep the address of a picture until a script wants to show it.
+bool is_late_address(const Attribute& attribute) {
+  constexpr View others[] = {"src", "srcset", "href", "alt", "title", "usemap", "longdesc", "style", "class"};
+  const auto is_it = [&](View other) {
+    return other.size() == attribute.name.size() && begins_with(attribute.name, other);
+  };
+  if (std::any_of(std::begin(others), std::end(others), is_it) || begins_with(attribute.name, "on"))
+    return false;
+  const bool one_word = attribute.value.find_first_of(blanks) == npos;
+  return is_address(attribute.value) ? !names_other_file(attribute.value)
+                                     : one_word && names_picture(attribute.value);
+}
+
+View late_address(const Tag& tag) {
+  const auto late = std::ranges::find_if(tag.attributes, is_late_address);
+  return late == tag.attributes.end() ? View{} : late->value;
+}
+
+// One src for many pictures that load late is a placeholder, whatever it is called.
+class Placeholders {
+ public:
+  explicit Placeholders(const std::vector<Text>& marks) : marks_(marks) {}
+  void note(const Tag& tag) {
+    const View late = late_address(tag);
+    if (late.empty()) return;
+    const auto [known, is_new] = late_.emplace(tag.value("src"), late);
+    if (!is_new && known->second != late) known->second = {};
+  }
+  bool holds(View src) const {
+    const auto known = late_.find(src);
+    return src.empty() || begins_with(src, "data:") || src[0] == '#' || is_placeholder(src, marks_) ||
+           (known != late_.end() && known->second.empty());
+  }
+
+ private:
+  const std::vector<Text>& marks_;
+  std::unordered_map<View, View> late_{};
+};
+
+// The tag with one address, as src.
+ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) {
+  const View src = tag.value("src");
+  const View address = placeholders.holds(src) ? late_address(tag) : src;
+  ShownPicture picture{tag.begin, tag.end, {}, {}, Text(address)};
+  Text* text = &picture.front;
+  std::size_t done = tag.begin;
+  for (const Attribute& attribute : tag.attributes) {
+    const bool is_src = text == &picture.front && attribute.value.data() == address.data();
+    const bool is_other = begins_with(attribute.name, "src") || begins_with(attribute.name, "data-srcset");
+    if (!is_src && !is_other && !is_late_address(attribute)) continue;
+    text->append(html.substr(done, attribute.begin - done));
+    done = attribute.end;
+    if (is_src) {
+      text->append("src=\"");
+      text = &picture.back;
+      text->append("\"");
+    } else {
+      text->erase(text->find_last_not_of(blanks) + 1);
+    }
+  }
+  text->append(html.substr(done, tag.end - done));
+  return picture;
+}
+
+// Behind "url(".
+ShownPicture background(View html, std::size_t begin) {
+  begin = std::min(html.find_first_not_of(" \t\r\n\"'", begin), html.size());
+  for (const View quote : {"&quot;", "&#39;", "&#34;"})
+    if (html.substr(begin).starts_with(quote)) begin += quote.size();
+  const std::size_t bracket = std::min(html.find_first_of(")\"'<>\r\n", begin), html.size());
+  const std::size_t entity = html.substr(begin, bracket - begin).find("&quot;");
+  std::size_t end = entity == npos ? bracket : begin + entity;
+  if (html.substr(begin, end - begin).ends_with("&#39;")) end -= View("&#39;").size();
+  return {begin, end, {}, {}, Text(html.substr(begin, end - begin))};
+}
+
+// An address that stands for itself, in a script or another attribute. `slashes`: of its "//".
+ShownPicture plain_address(View html, std::size_t slashes) {
+  const std::size_t begin = address_begin(html, slashes);
+  const char in_front = begin == 0 ? ' ' : html[begin - 1];
+  const bool quoted = in_front == '"' || in_front == '\'';
+  const View ends = quoted ? View("\"'<>\r\n") : View(" \t\r\n\"'<>)");
+  std::size_t end = std::min(html.find_first_of(ends, slashes), html.size());
+  const std::size_t next = html.substr(0, end).find("://", slashes + 2);
+  if (next != npos) end = address_begin(html, next + 1);  // two without anything between them
+  const View address = html.substr(begin, end - begin);
+  const bool stands_alone = begin < slashes || View("\"'(=").find(in_front) != npos;
+  View attribute = html.substr(0, begin);
+  while (!attribute.empty() && View("\"'= ").find(attribute.back()) != npos) attribute.remove_suffix(1);
+  const bool is_shown = stands_alone && names_picture(address) && !attribute.ends_with("href");
+  return {begin, end, {}, {}, is_shown ? Text(address) : Text{}};
+}
+
+}  // namespace
+
+bool is_placeholder(View address, const std::vector<Text>& marks) {
+  constexpr View usual[] = {"blank.gif",     "blank.png",       "blank_big.png",   "s.gif",
+                            "spaceball.gif", "space.gif",       "spacer.gif",      "1px.gif",
+                            "1px.png",       "1x1.gif",         "1x1.png",         "grey.gif",
+                            "gray.gif",      "loading.gif",     "lazyload.gif",    "pixel.gif",
+                            "lazyload.png",  "placeholder.gif", "placeholder.png", "transparent.gif",
+                            "loading.png",   "transparent.png"};
+  const View name = last_part(address);
+  return std::any_of(std::begin(usual), std::end(usual),
+                     [&](View u) { return u.size() == name.size() && begins_with(name, u); }) ||
+         std::any_of(marks.begin(), marks.end(), [&](const Text& mark) { return contains(name, mark); });
+}
+
+std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& marks) {
+  std::vector<Tag> tags;
+  Placeholders placeholders(marks);
+  for (std::size_t at = 0; (at = html.find("<", at)) != npos; ++at) {
+    const View rest = html.substr(at);
+    if (!begins_with(rest, "<img") || rest.size() < 5 || View(" \t\r\n/").find(rest[4]) == npos) continue;
+    tags.push_back(read_tag(html, at));
+    placeholders.note(tags.back());
+    at = tags.back().end - 1;
+  }
+
+  std::vector<ShownPicture> found;
+  auto tag = tags.begin();
+  const auto add = [&](ShownPicture picture) {
+    if (!picture.address.empty()) found.push_back(std::move(picture));
+  };
+  for (std::size_t at = 0; at < html.size();) {
+    if (tag != tags.end() && at == tag->begin) {
+      at = tag->end;
+      add(shown(html, *tag++, placeholders));
+    } else if (begins_with(html.substr(at), "url(")) {
+      const ShownPicture picture = background(html, at + 4);
+      at = picture.end;
+      if (!begins_with(picture.address, "data:") && !names_other_file(picture.address)) add(picture);
+    } else if (html.substr(at).starts_with("//")) {
+      const ShownPicture picture = plain_address(html, at);
+      at = std::max(picture.end, at + 2);
+      add(picture);
+    } else {
+      ++at;
+    }
+  }
+  return found;
+}

@@ -1,0 +1,34 @@
+#pragma once
+// Which link a folder or file was made for, also in earlier runs: two items never share one. The program has
+// one book; any thread may ask it.
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/files.h"
+
+class FolderBook {
+ public:
+  explicit FolderBook(Path file) : file_(std::move(file)) {}  // read when it is first asked
+  // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
+  Path claim(const Path& wanted, View link);
+  bool take(const Path& place, View link);   // false: it is another link's
+  void adopt(const Path& place, View link);  // a file that no link is known for
+  Path notes(const Path& folder) const;      // where its item keeps what it knows of its files
+
+ private:
+  using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link
+  // These are called under the lock.
+  Owners& owners();
+  bool try_to_take(const Path& place, View link);
+  void write_down(const Bytes& path, const Text& owner);
+  Path notes_of(const Bytes& path) const;
+
+  std::mutex mutex_;
+  std::optional<Owners> owners_;
+  // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
+  std::unordered_map<Bytes, int> last_claimed_;
+  const Path file_;
+};
+
+Path numbered(const Path& place, int number);  // "name_2.jpg"; 1 leaves it as it is
+Bytes compare_form(const Path&);               // equal for two paths that Windows takes for one

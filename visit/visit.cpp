@@ -1,0 +1,182 @@
+#include "visit/visit.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "toolkit/picture.h"
+
+namespace {
+
+// A server that hangs is asked twice, however often one that answers would be.
+using Clock = std::chrono::steady_clock;
+Clock::time_point latest_try() {
+  return Clock::now() + std::chrono::seconds(45);
+}
+
+}  // namespace
+
+void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
+  constexpr std::chrono::milliseconds step{10};
+  for (; time.count() > 0 && !stop.stop_requested(); time -= step)
+    std::this_thread::sleep_for(std::min(step, time));
+}
+
+Visit::Visit(const VisitRun& run, View key, View link)
+    : link(link), page_address(link), run_(run), http_(run.http), key_(key), settings_(run.host.settings()) {}
+
+Answer Visit::send(Request request) {
+  request.url = complete_address(page_address, request.url);
+  return http_.send(request, run_.stop, nullptr);
+}
+
+Text Visit::get(const Request& request, View marker, int tries, std::chrono::milliseconds pause) {
+  Answer answer;
+  Text page;
+  const auto latest = latest_try();
+  for (int i = 0; i < tries && Clock::now() < latest && !stop_asked(); ++i) {
+    if (i > 0) wait(pause);
+    answer = send(request);
+    page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+    if (answer.ok() ? contains(page, marker) : !answer.try_later()) return page;
+  }
+  outcome.try_again |= answer.try_later();
+  return page;
+}
+
+Text Visit::get(const Request& request, const Gate& gate, View marker, int tries) {
+  Text page = get(request, marker, tries);
+  for (int i = 0; i < gate.times && gate.stands(page) && !gate_closed_ && !stop_asked(); ++i) {
+    gate_closed_ = settings_.store.batch.xx38 || browser(gate.show(page)).end != BrowserPage::End::ready;
+    if (!gate_closed_) page = get(request, marker, tries);
+  }
+  if (!gate.stands(page)) return page;
+  outcome.try_again = true;
+  return {};
+}
+
+const Text& Visit::get_once(const Request& request, View marker, int tries) {
+  const auto [answer, is_new] = answers_.try_emplace(request.url + "\n" + request.body);
+  if (is_new) answer->second = get(request, marker, tries);
+  return answer->second;
+}
+
+BrowserPage Visit::browser(const PageRequest& request) {
+  return run_.pages.get(request, run_.stop);
+}
+
+Answer Visit::fetch_file(const Text& address, const Path* into) {
+  return ::fetch_file(http_, run_.stop, address, into);
+}
+
+Text Visit::host(View role, View known) const {
+  const Text named = setting(role, known);
+  return named.empty() ? host_of(link) : named;
+}
+
+Text Visit::setting(View role, View known) const {
+  const auto own = settings_.services.find(key_ + "." + Text(role));
+  return own != settings_.services.end() && !own->second.empty() ? own->second : Text(known);
+}
+
+bool Visit::going() {
+  if (given_up_ || outcome.disk_full) return false;
+  outcome.try_again |= stop_asked();  // something stays undone
+  return !stop_asked();
+}
+
+void Visit::give_up() {
+  given_up_ = true;
+}
+
+void Visit::wait(std::chrono::milliseconds time) const {
+  run_.host.pause(time, run_.stop);
+}
+
+void Visit::take_settings() {
+  settings_ = run_.host.settings();
+}
+
+void Visit::begin_step(View text) {
+  take_settings();
+  status(text);
+}
+
+void Visit::status(View text) {
+  run_.host.status(status_front_ + Text(text));
+}
+
+void Visit::counter(View text) {
+  run_.host.counter(Text(text));
+}
+
+void Visit::progress(int position) {
+  run_.host.progress(position);
+}
+
+Path Visit::place(const Path& folder, View name, View fallback) {
+  return free_place(folder / to_path(safe_name(name, fallback)));
+}
+
+Path Visit::free_place(const Path& wanted, const MayTake& may_take) {
+  for (int number = 1;; ++number) {
+    const Path place = numbered(wanted, number);
+    if (places_.contains(compare_form(place)) || (may_take && !may_take(place))) continue;
+    places_.insert(compare_form(place));
+    return place;
+  }
+}
+
+bool Visit::write(const Path& place, View bytes) {
+  return write(place, std::vector{bytes});
+}
+
+bool Visit::write(const Path& place, const std::vector<View>& parts) {
+  NewFile file(place);
+  if (std::ranges::all_of(parts, [&](View part) { return file.write(part); }) && file.finish()) return true;
+  outcome.disk_full |= file.disk_full();
+  outcome.try_again = true;
+  ++outcome.failed;
+  return false;
+}
+
+void Visit::missed(const Answer& answer) {
+  outcome.disk_full |= answer.end == Answer::End::disk_full;
+  outcome.try_again |= answer.try_later();
+  outcome.failed += answer.end != Answer::End::stopped;
+}
+
+void Visit::count_new_file() {
+  counter("新下载：" + std::to_string(++outcome.new_files) + "个文件");
+}
+
+namespace {
+
+// Pictures always come through the memory: that bounds their size and time, and half of one is found out.
+Answer fetch_once(Http& http, const std::stop_token& stop, const Text& address, const Path* into) {
+  const bool direct = into && !names_picture(to_text(into->filename()));
+  Answer answer = http.send({.url = address, .media = true}, stop, direct ? into : nullptr);
+  if (direct || !answer.ok()) return answer;
+  if (!answer.sure_end && broken_off(answer.body)) answer.end = Answer::End::broken;
+  if (!into || !answer.ok()) return answer;
+  NewFile file(*into);
+  if (!file.write(answer.body) || !file.finish())
+    answer.end = file.disk_full() ? Answer::End::disk_full : Answer::End::unwritable;
+  return answer;
+}
+
+}  // namespace
+
+Answer fetch_file(Http& http, std::stop_token stop, const Text& address, const Path* into) {
+  const auto fetch = [&] { return fetch_once(http, stop, address, into); };
+  Answer answer = fetch();
+  switch (answer.end) {
+    case Answer::End::stopped:
+    case Answer::End::refused:
+    case Answer::End::disk_full:
+      return answer;
+    case Answer::End::no_media:
+      return names_picture(address) ? fetch() : answer;
+    default:
+      return answer.ok() ? answer : fetch();
+  }
+}

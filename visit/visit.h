@@ -1,0 +1,124 @@
+#pragma once
+// One visit to a site: asking it, passing its logins and checks, telling the user, saving files whole. The
+// engines of items, link collectors and albums derive from it.
+#include <functional>
+#include <set>
+
+#include "platform/browser/pages.h"
+#include "toolkit/encoding.h"
+#include "toolkit/json.h"
+#include "toolkit/links.h"
+#include "toolkit/names.h"
+#include "toolkit/settings.h"
+#include "toolkit/text.h"
+#include "visit/folder_book.h"
+#include "visit/silent_hosts.h"
+
+// The window as a worker sees it. Every call may come from any thread.
+class VisitHost {
+ public:
+  virtual ~VisitHost() = default;
+  virtual Settings settings() = 0;          // as they stand now; asked anew when a step begins
+  virtual void status(const Text&) = 0;     // the line that says what is being done
+  virtual void counter(const Text&) = 0;    // the small line below it
+  virtual void progress(int position) = 0;  // 0 to 100
+  virtual void pause(std::chrono::milliseconds, const std::stop_token&);  // a stop request ends it
+};
+
+struct VisitRun {
+  VisitHost& host;
+  Http& http;
+  Pages& pages;
+  std::stop_token stop;
+};
+
+struct Outcome {
+  bool page_found = false;  // the page came with the mark it must carry
+  bool try_again = false;   // something failed that a later try could mend: the link stays in the box
+  int new_files = 0;
+  int failed = 0;          // files that did not come
+  bool disk_full = false;  // stops the batch
+  int pauses = 1;          // as many of the user's pauses before the next link
+  bool finished() const { return page_found && !try_again; }
+};
+
+// A login or a check that a site may answer with in place of what was asked.
+struct Gate {
+  std::function<bool(View page)> stands;       // whether that is one
+  std::function<PageRequest(View page)> show;  // where the user passes it
+  int times = 3;                               // at most, for one request
+};
+
+class Visit {
+ public:
+  // `key` names the site in the section 网址设置.
+  Visit(const VisitRun&, View key, View link);
+  Visit(const Visit&) = delete;
+  Visit& operator=(const Visit&) = delete;
+
+  Text link;          // with the scheme that it has
+  Text page_address;  // at first the link; relative addresses are completed against it
+
+  // A page as text: again while the marker is missing, `tries` times at most. An address may come as "//x",
+  // "http:", "https:" or relative. "" for an error page.
+  Text get(const Request&, View marker = {}, int tries = 1, std::chrono::milliseconds pause = {});
+  Text get(View url, View marker = {}, int tries = 1) { return get({.url = Text(url)}, marker, tries); }
+  // Lets the user pass what stands in front of it, and asks again. "" when he doesn't; then nothing more of
+  // this visit bothers him.
+  Text get(const Request&, const Gate&, View marker = {}, int tries = 1);
+  // The same for an answer that several steps read: asked once and kept.
+  const Text& get_once(const Request&, View marker = {}, int tries = 1);
+  const Text& get_once(View url, View marker = {}, int tries = 1) {
+    return get_once({.url = Text(url)}, marker, tries);
+  }
+  Answer send(Request);
+  BrowserPage browser(const PageRequest&);
+  // A picture, video or other file, once more where that may help. With a path it goes into that file. Any
+  // thread may call.
+  Answer fetch_file(const Text& address, const Path* into = nullptr);
+
+  // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
+  // may hold another one, as "SITE.ROLE".
+  Text host(View role, View known = {}) const;
+  // A key or signature that a service wants, from the same section.
+  Text setting(View role, View known) const;
+  const Settings& settings() const { return settings_; }  // as they stood when the step began
+  void take_settings();                                   // as they stand now
+
+  bool going();    // asked before each piece of work; false ends them all
+  void give_up();  // the link leads nowhere: nothing more is done, and it stays in the box
+  bool given_up() const { return given_up_; }
+  bool stop_asked() const { return run_.stop.stop_requested(); }
+  void wait(std::chrono::milliseconds) const;  // a stop request ends it
+
+  void begin_step(View status);  // takes the settings, too
+  void status(View text);
+  void counter(View text);
+  void progress(int position);
+
+  // Where a file may lie in a folder: a valid name that no other file of this visit has.
+  Path place(const Path& folder, View name, View fallback);
+  bool write(const Path& file, View bytes);  // a failure is counted
+  bool write(const Path& file, const std::vector<View>& parts);
+  void missed(const Answer&);  // counts a file that did not come
+  void count_new_file();
+
+  Outcome outcome{};
+
+ protected:
+  using MayTake = std::function<bool(const Path&)>;
+  Path free_place(const Path& wanted, const MayTake& = {});
+  Text status_front_{};  // in front of each status
+
+ private:
+  const VisitRun run_;
+  WithoutSilentHosts http_;
+  const Text key_;
+  Settings settings_;
+  bool given_up_ = false, gate_closed_ = false;
+  std::map<Text, Text> answers_{};
+  std::set<Bytes> places_{};  // taken in this visit
+};
+
+// The same without a visit.
+Answer fetch_file(Http&, std::stop_token, const Text& address, const Path* into = nullptr);
