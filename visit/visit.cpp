@@ -74,7 +74,7 @@ Text Visit::host(View role, View known) const {
 }
 
 Text Visit::setting(View role, View known) const {
-  const auto own = settings_.services.find(key_ + "." + Text(role));
+  const auto own = settings_.services.find(key_.empty() ? Text(role) : key_ + "." + Text(role));
   return own != settings_.services.end() && !own->second.empty() ? own->second : Text(known);
 }
 

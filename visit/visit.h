@@ -51,7 +51,7 @@ struct Gate {
 
 class Visit {
  public:
-  // `key` names the site in the section 网址设置.
+  // `key` names the site in the section 网址设置. "": each role comes with its own, as in "jd.item".
   Visit(const VisitRun&, View key, View link);
   Visit(const Visit&) = delete;
   Visit& operator=(const Visit&) = delete;
