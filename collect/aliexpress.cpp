@@ -1,0 +1,59 @@
+// AliExpress: stores and their categories.
+#include "collect/routes.h"
+
+namespace {
+
+constexpr std::array list_orders{"orders_desc", "orders_desc", "orders_desc", "new_desc",
+                                 "orders_desc", "price_desc",  "price_asc"};
+
+std::vector<Text> items(Crawl& crawl, View page) {
+  std::vector<Text> links;
+  for (const Text& tag : entries(page, "<a", ">"))
+    if (contains(tag, "pic-rind"))
+      links.push_back(complete_address(crawl.asked, before(attribute(tag, "href"), ".html") + ".html"));
+  return links;
+}
+
+// "1 of 12 Page", else the last number of the pager.
+int page_count(View page) {
+  if (const int pages = pages_behind(page, {"1 of "}); pages > 0) return pages;
+  const auto numbers = numbers_behind(piece(page, "ui-pagination-active", "ui-pagination-next"), ">");
+  return numbers.empty() ? 0 : page_number(numbers.back());
+}
+
+constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), Request (*page)(Crawl&, int), PagePause pause = {}) {
+  return {.orders = list_orders,
+          .prepare = prepare,
+          .page = page,
+          .check = check_on_aliexpress,
+          .pages = page_count,
+          .links = items,
+          .pause = pause};
+}
+
+}  // namespace
+
+PageRequest check_on_aliexpress(Crawl& crawl, View page) {
+  static const auto stands = [](View page) {
+    return contains_any(page, {"The Best Value Online", "Please input captcha"});
+  };
+  static const PageProfile profile{
+      .ready = [](View page) { return !stands(page); }, .needs_user = stands, .hint = "请按提示登录后再操作"};
+  return {stands(page) ? crawl.asked : Text(), profile};
+}
+
+const CrawlRoute collect_aliexpress_store_links = list_at(nullptr, [](Crawl& crawl, int number) -> Request {
+  return {.url = "http://" + crawl.host("aliexpress.store", "www.aliexpress.com") + "/store/" +
+                 Text(last_part(crawl.wish.address)) + "/search/" + std::to_string(number) +
+                 ".html?origin=n&SortType=" + crawl.order};
+});
+
+// The slider of the category window counts seconds; here a twentieth will do.
+const CrawlRoute collect_aliexpress_category =
+    list_at(nullptr,
+            [](Crawl& crawl, int number) -> Request {
+              const Text page =
+                  replace(before(crawl.wish.address, "?"), ".html", "/" + std::to_string(number) + ".html");
+              return {.url = page + "?SortType=" + crawl.order};
+            },
+            {.of_slider = 0.05});

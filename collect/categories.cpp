@@ -1,0 +1,138 @@
+#include "collect/categories.h"
+
+#include "collect/jd.h"
+#include "collect/routes.h"
+
+namespace {
+
+constexpr const char* timeout = "网络超时，请重试！";
+
+void add(Categories& found, const Crawl& crawl, const Anchor& link) {
+  const Text address = http_form(complete_address(crawl.wish.address, link.href));
+  const Text title = trim(replace(replace(link.text.empty() ? link.title : link.text, "&gt;", ""), ">", ""));
+  if (!address.empty() && !title.empty()) found.rows.push_back({address, before(title, "\n")});
+}
+
+void add_all(Categories& found, const Crawl& crawl, View html) {
+  for (const Anchor& link : anchors(html)) add(found, crawl, link);
+}
+
+// Taobao, Tmall and Jiyoujia draw the list in one of these ways. Links to orders come first.
+struct Layout {
+  View begin, end, orders;
+  bool in_headings;
+};
+constexpr Layout layouts[] = {{"查看所有宝贝>></a>", "<div id=\"bd\">", "按收藏</a></p>", false},
+                              {">所有宝贝</a>", "<ul class=\"menu-list\">", "按价格</a>", true},
+                              {">查看所有宝贝</a>", "</div>", "按价格</a>", true}};
+
+const Layout* layout_of(View page) {
+  for (const Layout& layout : layouts)
+    if (contains(page, layout.begin)) return &layout;
+  return nullptr;
+}
+
+Text text_of_picture(View heading) {
+  return attribute(piece(heading, "<img", ">"), "alt");
+}
+
+void read_taobao_family_categories(Crawl& crawl, Categories& found) {
+  static const PageProfile in_browser{.ready = [](View page) { return contains(page, "所有宝贝</a>"); },
+                                      .needs_user = [](View page) { return !contains(page, "所有宝贝</a>"); },
+                                      .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
+  const Text address = crawl.shop() + "/category.htm?scene=taobao_shop";
+  Text page = crawl.get(address, "所有宝贝", 2);
+  if (!layout_of(page)) page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
+  const Text title = piece(page, "<title>", "</title>");
+  found.shop = contains(title, "-") ? piece(title + "-", "-", "-") : title;
+  const Layout* layout = layout_of(page);
+  if (!layout) return;
+  const Text section = between(between(page, layout->begin, layout->end), layout->orders, "");
+  if (!layout->in_headings) return add_all(found, crawl, section);
+  for (const Text& heading : entries(section, "<h4", "</h4>"))
+    for (Anchor& link : anchors(heading)) {
+      if (link.text.empty()) link.text = text_of_picture(heading);
+      add(found, crawl, link);
+    }
+}
+
+// Of modules only links to categories count.
+void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
+  const Text mall = "http://" + host_of(crawl.wish.address) + "/view/getModuleHtml.html?";
+  for (const Text& part : split(piece(search, "=\"left", ""), "</em></div>")) {
+    const Text query = jd_module_query(part, shop, {});
+    if (query.empty() || crawl.stop_asked()) continue;
+    const Text answer = json_unescape(crawl.get({.url = mall + query, .cookies = jd_visitor(crawl)}));
+    if (!contains(answer, "<a cid=") && !contains(answer, "<a title=\"全部分类\"")) continue;
+    for (const Anchor& link : anchors(answer))
+      if (!link.title.empty() && link.title != "全部分类") add(found, crawl, {link.href, link.title, ""});
+    if (!found.rows.empty()) return;
+  }
+}
+
+void read_jd_categories(Crawl& crawl, Categories& found) {
+  const Request home{.url = crawl.wish.address, .cookies = jd_visitor(crawl)};
+  Text page = crawl.get(home, "ppId", 2);
+  if (jd_app_id(page).empty()) page = crawl.browser({home.url}).source;
+  found.shop = piece(page, "欢迎您再次光顾", "\"");
+  page = replace(page, ">查看所有分类<", ">本店所有分类<");
+  if (contains(page, ">全部分类<span"))
+    return add_all(found, crawl, between(page, ">全部分类<span", "<script"));
+  if (contains(page, ">本店所有分类<"))
+    return add_all(found, crawl, between(page, ">本店所有分类<", "</ul>"));
+  const Text app = jd_app_id(page);
+  if (app.empty()) return;
+  const Text search =
+      crawl.get({.url = "/view_search-" + app + "-0-5-1-24-1.html", .cookies = jd_visitor(crawl)}, "</", 3);
+  if (contains(search, "所有商品</a></div>"))
+    return add_all(found, crawl, between(search, "所有商品</a></div>", "<!--ends-->"));
+  read_jd_modules(crawl, found, page, search);
+}
+
+void read_aliexpress_categories(Crawl& crawl, Categories& found) {
+  const Text store = before(last_part(crawl.wish.address), ".");
+  found.shop = "速卖通" + store;
+  Text groups = "https://" + crawl.host("aliexpress.groups", "www.aliexpress.com") +
+                "/store/productGroupsAjax.htm?storeId=" + store;
+  if (store.size() < 3 || store.size() > 8 || contains(store, "_"))
+    groups = piece(crawl.get(crawl.wish.address, "productsAjax", 2), "productsAjax: '", "'");
+  const Text answer = groups.empty() ? "" : crawl.get(groups, "\"name\":", 2);
+  if (!contains(answer, "\"name\":") && contains(answer, "{}")) found.problem = "该店无分类！";
+  for (const Text& group : entries(answer, "\"name\":", "")) {
+    const Text name = json_value("{\"name\":" + group, "name"), address = json_value(group, "url");
+    if (contains(address, "/store/group/")) add(found, crawl, {address, "", name});
+  }
+}
+
+void read_1688_categories(Crawl& crawl, Categories& found) {
+  crawl.asked = crawl.shop() + "/page/offerlist.htm";
+  const Gate gate{
+      .stands =
+          [&](View page) { return !contains(page, "/b2b-") && !login_on_1688(crawl, page).address.empty(); },
+      .show = [&](View page) { return login_on_1688(crawl, page); }};
+  const Text page = crawl.get({.url = crawl.asked}, gate, "/b2b-", 2);
+  const Text member = "b2b-" + piece(page, "/b2b-", ".");
+  found.shop = piece(page, "_compname\">", "</");
+  const Text menu = crawl.get(
+      crawl.shop() + "/event/app/topNav/view.htm?uid=" + member + "&domainId=" + member + "&topNavIndex=3",
+      "offerlist", 2);
+  for (const Anchor& link : anchors(json_unescape(menu)))
+    if (contains(link.href, "offerlist_"))
+      add(found, crawl, {link.href, "", link.title.empty() ? link.text : link.title});
+}
+
+}  // namespace
+
+Categories read_categories(const CrawlRun& run, const Text& shop) {
+  std::unordered_set<Text> nothing_taken;
+  Crawl crawl({run.host, run.http, run.pages, run.stop}, {.address = shop}, nothing_taken);
+  Categories found;
+  const auto read = contains_any(shop, {".tmall.", ".taobao.", ".jiyoujia."}) ? read_taobao_family_categories
+                    : contains(shop, ".jd.")                                  ? read_jd_categories
+                    : contains(shop, "aliexpress.")                           ? read_aliexpress_categories
+                                                                              : read_1688_categories;
+  read(crawl, found);
+  found.shop = title_to_file_name(found.shop);
+  if (found.rows.empty() && found.problem.empty()) found.problem = timeout;
+  return found;
+}

@@ -1,0 +1,42 @@
+#pragma once
+// A running search for links: what its route reads, sets and calls.
+#include <unordered_set>
+
+#include "collect/cuts.h"
+#include "toolkit/clock.h"
+#include "visit/visit.h"
+
+// What the user asked for.
+struct Wish {
+  Text address{};  // of the shop, the list or the category
+  Text keyword{};
+  int order = 0;                      // line of the box 排序方式
+  int first_page = 1, last_page = 0;  // 0: up to the last one
+  bool one_of_each = false;           // of the colours of an item only the first that is met
+};
+
+class Crawl : public Visit {
+ public:
+  Crawl(const VisitRun& run, const Wish& wish, std::unordered_set<Text>& taken)
+      : Visit(run, "", wish.address), wish(wish), taken(taken) {}
+
+  const Wish wish;
+  Text order;                       // the site's own value for the order that the user chose
+  Text list;                        // address of the list, without its page; made by `prepare`
+  Text asked;                       // the address of the latest request
+  Text latest;                      // the latest page that was one of the list
+  std::unordered_set<Text>& taken;  // what `wanted` remembers, from one search of the user to the next
+  int left_out = 0;
+  Text& value(View name) { return values_[Text(name)]; }  // the route's own
+  Text shop() const { return "http://" + host_of(wish.address); }
+
+ private:
+  std::map<Text, Text> values_;
+};
+
+// The links of these ids, by the function that makes one.
+inline std::vector<Text> links_of(const Crawl& crawl, Text (*link)(const Crawl&, View id),
+                                  std::vector<Text> ids) {
+  for (Text& id : ids) id = link(crawl, id);
+  return ids;
+}

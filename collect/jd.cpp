@@ -1,0 +1,217 @@
+// JD: shops, their categories and JD's search.
+#include "collect/jd.h"
+
+#include <algorithm>
+
+#include "collect/routes.h"
+
+namespace {
+
+bool is_abroad(const Crawl& crawl) {
+  return contains(crawl.wish.address, ".jd.hk");
+}
+
+std::vector<Text> item_ids(View page) {
+  for (View mark : {"//item.jd.com/", "//item.jd.hk/", "/product/"})
+    if (std::vector<Text> ids = numbers_behind(page, mark); !ids.empty()) return ids;
+  return {};
+}
+
+// Whole shops.
+bool find_shop(Crawl& crawl) {
+  Text& shop = crawl.value("shop");
+  shop = number_behind(crawl.get(crawl.wish.address, "shopId = \"", 3), "shopId");
+  if (shop.empty()) shop = number_behind(crawl.wish.address, "index-");
+  return !shop.empty();
+}
+
+Request mobile_shop_page(Crawl& crawl, int number) {
+  return {.url = "https://" + crawl.host("jd.shop_search", "shop.m.jd.com") +
+                 "/search/searchWareAjax.json?r=" + std::to_string(current_time_millis()),
+          .method = "POST",
+          .body = "shopId=" + crawl.value("shop") + "&searchPage=" + std::to_string(number) +
+                  "&searchSort=" + crawl.order};
+}
+
+Request mobile_search_page(Crawl& crawl, int number) {
+  const Text order = crawl.order.empty() ? "" : "&sort_type=" + crawl.order + "&sort_type_show_more=yes";
+  return {.url = "https://" + crawl.host("jd.mobile_search", "wqsou.jd.com") +
+                 "/search/searchjson?datatype=1&page=" + std::to_string(number) +
+                 "&pagesize=40&merge_sku=yes&qp_disable=yes" + order + "&key=ids%2C%2C" +
+                 crawl.value("shop") + "&source=omz&_=" + std::to_string(current_time_millis()) +
+                 "&sceneval=2&g_login_type=1&callback=jsonpCBKAA&g_ty=ls"};
+}
+
+constexpr CrawlRoute mobile_search{
+    .orders = {"", "sort_totalsales15_desc", "sort_totalsales15_desc", "sort_winsdate_desc",
+               "sort_totalsales15_desc", "sort_dredisprice_desc", "sort_dredisprice_asc"},
+    .page = mobile_search_page,
+    .pages =
+        [](View answer) {
+          const int pages = pages_behind(answer, {"PageCount"});
+          return pages > 0 ? pages : pages_of(number_behind(answer, "ResultCount"), 40);
+        },
+    .links = [](Crawl& crawl,
+                View answer) { return links_of(crawl, jd_item, numbers_behind(answer, "wareid")); },
+    .wanted = is_new_jd_item};
+
+// Categories.
+Request shop_request(const Crawl& crawl, const Text& address) {
+  return {.url = address, .cookies = jd_visitor(crawl)};
+}
+
+Text module_page(const Crawl& crawl, View part, View page) {
+  const bool search = contains(part, "isSearchModule=true");
+  const std::vector<Text> fields = split(crawl.wish.address, "-");
+  const Text query = jd_module_query(part, page,
+                                     {.order = before(crawl.order, ","),
+                                      .direction = piece(crawl.order, ",", ""),
+                                      .category = fields.size() > 2 ? fields[2] : "",
+                                      .page_prototype = "17",
+                                      .search = search});
+  return query.empty() ? "" : "/module/getModuleHtml.html?" + query;
+}
+
+Text all_goods_page(const Crawl& crawl, View part) {
+  const auto id = [&](View name) { return piece(part, "m_render_" + Text(name) + "=\"", "\""); };
+  return "/module/allGoods/goods.html?callback=jQuery288873&sortType=0&appId=" + id("app_id") +
+         "&pageInstanceId=" + id("pageInstance_id") +
+         "&searchWord=&direction=1&instanceId=" + id("instance_id") +
+         "&modulePrototypeId=" + id("prototype_id") + "&moduleTemplateId=" + id("template_id") +
+         "&refer=" + url_encode(crawl.wish.address) + "&_=" + std::to_string(current_time_millis());
+}
+
+// The first module that tells how many items it has is the list.
+bool find_module(Crawl& crawl) {
+  const Text page = crawl.get(shop_request(crawl, crawl.wish.address), "shopId = \"", 3);
+  crawl.value("shop") = number_behind(page, "shopId");
+  if (!contains(page, "</title>")) return false;
+  const Text host = "http://" + crawl.host("jd.modules", "module-jshop.jd.com");
+  for (const Text& part : split(piece(page, "=\"right-extra", ""), "...</em>")) {
+    if (!contains(part, "m_render_instance_id")) continue;
+    for (const Text& address : {module_page(crawl, part, page), all_goods_page(crawl, part)}) {
+      if (address.empty() || crawl.stop_asked()) continue;
+      crawl.list = host + address;
+      if (contains(crawl.get(shop_request(crawl, with_value(crawl.list, "pageNo", "1"))), "<em>共"))
+        return true;
+    }
+  }
+  return false;
+}
+
+// An answer may show another page than the one that was asked for.
+std::vector<Text> module_items(Crawl& crawl, View answer) {
+  const Text shown = number_behind(answer, "class=\\\"current\\\"");
+  if (!shown.empty() && shown != value_in(crawl.asked, "pageNo")) return {};
+  std::vector<Text> ids;
+  for (const Text& item : entries(answer, "jScrollWrap", "")) {
+    const std::vector<Text> colours = item_ids(item);
+    if (!colours.empty()) ids.push_back(colours.front());
+  }
+  return links_of(crawl, jd_item, ids.empty() ? item_ids(answer) : ids);
+}
+
+constexpr PagePause by_seconds{.of_slider = 0.05};  // of the slider that counts them
+
+constexpr CrawlRoute mobile_category{
+    .orders = {"0", "5", "3", "1", "5", "4", "4"},
+    .prepare = [](Crawl& crawl) { return !crawl.value("shop").empty(); },
+    .page = [](Crawl& crawl, int number) -> Request {
+      const std::vector<Text> fields = split(piece(crawl.wish.address, "view_search-", "."), "-");
+      if (fields.size() < 2) return {};
+      return shop_request(
+          crawl, "http://" + crawl.host("jd.mobile_shop", is_abroad(crawl) ? "ok.jd.hk" : "ok.jd.com") +
+                     "/m/list-" + crawl.value("shop") + "-" + fields[1] + "-" + crawl.order + "-1-10-" +
+                     std::to_string(number) + ".htm");
+    },
+    .pages = [](View page) { return pages_behind(page, {"page-num"}); },
+    .links = jd_items,
+    .wanted = is_new_jd_item,
+    .pause = by_seconds};
+
+}  // namespace
+
+Text jd_item(const Crawl& crawl, View id) {
+  return "http://" + crawl.host("jd.item", is_abroad(crawl) ? "item.jd.hk" : "item.jd.com") + "/" + Text(id) +
+         ".html";
+}
+
+std::vector<Text> jd_items(Crawl& crawl, View page) {
+  return links_of(crawl, jd_item, item_ids(page));
+}
+
+Text jd_visitor(const Crawl& crawl) {
+  return crawl.setting("jd.visitor", "user-key=c5a90e12-4b7d-4e08-a1f3-62d9b07e4c85; cn=0");
+}
+
+bool is_new_jd_item(Crawl& crawl, const Text& link) {
+  if (!crawl.wish.one_of_each) return true;
+  const Text page = crawl.get(link, "sku", 3);
+  std::vector<Text> own = numbers_behind(page, "skuid:");
+  for (Text& main : numbers_behind(page, "SkuId:")) own.push_back(std::move(main));
+  const bool is_new = std::ranges::none_of(own, [&](const Text& id) { return crawl.taken.contains(id); });
+  crawl.taken.insert(own.begin(), own.end());
+  for (Text& colour : numbers_behind(page, "\"skuId\":")) crawl.taken.insert(std::move(colour));
+  if (!is_new) crawl.counter("已过滤重复的商品 " + std::to_string(++crawl.left_out) + " 次。");
+  return is_new;
+}
+
+Text jd_app_id(View page) {
+  const Text id = number_behind(page, "'appId'");
+  return id.empty() ? attribute(piece(page, "id=\"pageInstance_appId\"", ">"), "value") : id;
+}
+
+Text jd_module_query(View part, View page, const JdModuleWish& wish) {
+  const auto id = [&](View name) { return piece(part, "m_render_" + Text(name) + "=\"", "\""); };
+  const auto own = [&](View name, const Text& usual) {
+    const Text value = piece(part, Text(name) + "\":\"", "\"");
+    return value.empty() ? usual : value;
+  };
+  const Text app = jd_app_id(page);
+  const std::pair<View, Text> named[] = {{"pageInstanceId", id("pageInstance_id")},
+                                         {"moduleInstanceId", id("instance_id")},
+                                         {"prototypeId", id("prototype_id")},
+                                         {"templateId", id("template_id")},
+                                         {"appId", id("app_id")},
+                                         {"layoutInstanceId", id("layout_instance_id")},
+                                         {"origin", "0"},
+                                         {"shopId", number_behind(page, "shopId")},
+                                         {"venderId", number_behind(page, "venderId")},
+                                         {"isSearchModule", wish.search ? "true" : "false"},
+                                         {"appId", app},
+                                         {"orderBy", wish.order.empty() ? own("orderBy", "5") : wish.order},
+                                         {"direction", wish.direction}};
+  Text query;
+  for (const auto& [name, value] : named) {
+    if (value.empty()) return {};
+    query += Text(name) + "=" + value + "&";
+  }
+  const std::pair<View, Text> more[] = {{"categoryId", own("categoryId", wish.category)},
+                                        {"domainKey", own("domainKey", "")},
+                                        {"pagePrototypeId", own("pagePrototypeId", wish.page_prototype)}};
+  for (const auto& [name, value] : more)
+    if (!value.empty()) query += Text(name) + "=" + value + "&";
+  return query + "pageSize=24";
+}
+
+const CrawlRoute collect_jd_shop_links{
+    .orders = {"0", "1", "1", "1", "1", "2", "3"},
+    .prepare = find_shop,
+    .page = mobile_shop_page,
+    .pages = [](View answer) { return pages_of(number_behind(answer, "totalCount"), 20); },
+    .links = [](Crawl& crawl,
+                View answer) { return links_of(crawl, jd_item, numbers_behind(answer, "wareId")); },
+    .wanted = is_new_jd_item,
+    .otherwise = &mobile_search};
+
+const CrawlRoute collect_jd_category{
+    .orders = {"0,1", "5,1", "3,1", "1,1", "5,1", "4,1", "4,0"},
+    .prepare = find_module,
+    .page = [](Crawl& crawl, int number) -> Request {
+      return shop_request(crawl, with_value(crawl.list, "pageNo", std::to_string(number)));
+    },
+    .pages = [](View answer) { return pages_of(number_behind(answer, "<em>共"), 24); },
+    .links = module_items,
+    .wanted = is_new_jd_item,
+    .pause = by_seconds,
+    .otherwise = &mobile_category};

@@ -1,0 +1,103 @@
+// Pages of searches, categories and articles that the user found himself.
+#include <algorithm>
+
+#include "collect/jd.h"
+#include "collect/routes.h"
+#include "collect/taobao.h"
+
+namespace {
+
+constexpr int jd_half_page = 30;
+
+// JD shows half a page, and asks for the other half when the reader gets there.
+Request jd_search_page(Crawl& crawl, int half) {
+  const Text done = std::to_string(half * jd_half_page);
+  const Text keyword = value_in(crawl.wish.address, "keyword");
+  const Text coded = contains(keyword, "%") ? keyword : url_encode(gbk_to_utf8(keyword));
+  const Text list = without_values(crawl.wish.address, {"page", "s", "pos", "click", "scrolling"});
+  return {.url = joined(keyword.empty() ? list : with_value(list, "keyword", coded),
+                        "s=" + std::to_string(half * jd_half_page + 1) + "&scrolling=y&pos=" + done +
+                            "&page=" + std::to_string(half))};
+}
+
+bool find_affiliate_list(Crawl& crawl) {
+  const Text& address = crawl.wish.address;
+  const Text channel = value_in(address, "channel");
+  const bool is_channel = contains(address, "item/channel/index.htm") && !channel.empty();
+  const Text query = piece(without_values(address, {"toPage"}), "?", "");
+  crawl.list = "http://" + crawl.host("alimama.search", "pub.alimama.com") +
+               (is_channel ? "/items/channel/" + channel + ".json" : "/items/search.json") + "?" + query;
+  if (value_in(crawl.list, "perPageSize").empty()) crawl.list = with_value(crawl.list, "perPageSize", "40");
+  return true;
+}
+
+// "90-0-0-0-0-0.html": the fifth field counts the pages, from 0.
+Request sfbest_page(Crawl& crawl, int number) {
+  std::vector<Text> fields = split(before(crawl.wish.address, "#"), "-");
+  if (fields.size() > 4) fields[4] = std::to_string(number - 1) + (fields.size() == 5 ? ".html" : "");
+  Text address;
+  for (const Text& field : fields) address += (address.empty() ? "" : "-") + field;
+  return {.url = address};
+}
+
+std::vector<Text> sfbest_items(Crawl& crawl, View page) {
+  std::vector<Text> links = entries(between(page, "list-all\">", "</ul>"), "/html/products/");
+  for (Text& rest : links)
+    rest = "http://" + crawl.host("sfbest.item", "www.sfbest.com") + "/html/products/" + before(rest, "?");
+  return links;
+}
+
+std::vector<Text> toutiao_items(Crawl&, View page) {
+  std::vector<Text> links;
+  for (const Text& rest : entries(page, "real_url\":", "")) {
+    const Text address = json_string(View(rest).substr(std::min(rest.find('"') + 1, rest.size())));
+    if (const Text id = value_in(address, "id"); !id.empty())
+      links.push_back(before(address, "?") + "?id=" + id);
+  }
+  return links;
+}
+
+// The pager links to another page of the same list; its own number stands in bold.
+Request dhgate_page(Crawl& crawl, int number) {
+  if (crawl.list.empty()) {
+    const Text page = crawl.get(crawl.wish.address, "", 3);
+    const Text next = attribute(" " + piece(page, "</b><a ", ">"), "href");
+    const Text shown = find_text_from_end(page, "</b><a ", ">");
+    crawl.list = complete_address(crawl.wish.address, replace(next, "-" + shown + ".htm", "-{page}.htm"));
+  }
+  if (!contains(crawl.list, "{page}")) return {.url = number == 1 ? crawl.wish.address : Text()};
+  return {.url = replace(crawl.list, "{page}", std::to_string(number - 1))};
+}
+
+std::vector<Text> dhgate_items(Crawl& crawl, View page) {
+  std::vector<Text> links;
+  for (const Text& item : entries(page, "\"photo\">", ""))
+    if (const auto inside = anchors(item); !inside.empty())
+      links.push_back(complete_address(crawl.asked, inside.front().href));
+  return links;
+}
+
+Request address_itself(Crawl& crawl, int) {
+  return {.url = crawl.wish.address};
+}
+
+}  // namespace
+
+const CrawlRoute collect_taobao_search_links{
+    .page = address_itself, .check = taobao_check, .links = [](Crawl& crawl, View page) {
+      return links_of(crawl, taobao_item, numbers_behind(page, "\"nid\""));
+    }};
+
+const CrawlRoute collect_jd_search_links{.page = jd_search_page, .parts = 2, .links = jd_items};
+
+const CrawlRoute collect_taobao_affiliate_links{
+    .prepare = find_affiliate_list,
+    .page = [](Crawl& crawl, int number) -> Request {
+      return {.url = with_value(crawl.list, "toPage", std::to_string(number))};
+    },
+    .check = taobao_check,
+    .links = taobao_items};
+
+const CrawlRoute collect_sfbest_category_links{.page = sfbest_page, .links = sfbest_items};
+const CrawlRoute collect_toutiao_article_links{.page = address_itself, .links = toutiao_items};
+const CrawlRoute collect_dhgate_list_links{.page = dhgate_page, .links = dhgate_items};

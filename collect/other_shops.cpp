@@ -1,0 +1,95 @@
+// Whole shops of vip.com, Yahoo's mall in Taiwan and Eelly.
+#include "collect/routes.h"
+
+namespace {
+
+constexpr int vip_page = 200, yahoo_page = 48;
+
+// Lists name it in their address, stores in their page.
+bool find_vip_brand(Crawl& crawl) {
+  const Text& address = crawl.wish.address;
+  Text& brand = crawl.value("brand");
+  brand = number_behind(address, host_of(address) + "/");
+  if (brand.empty())
+    brand = number_behind(crawl.get(address, "active_product_brand", 3), "active_product_brand");
+  return !brand.empty();
+}
+
+Request vip_list(Crawl& crawl, int number) {
+  const Text page = std::to_string(number), brand = crawl.value("brand");
+  return {.url = "https://" + crawl.host("vip.list", "list.vip.com") +
+                 "/api-ajax.php?callback=getMerchandiseIds&getPart=getMerchandiseRankList&fromIndex=" +
+                 std::to_string((number - 1) * vip_page) + "&mInfoNum=0&batchSize=0&r=" + brand +
+                 "&q=0%7C0%7C0%7C0%7C" + crawl.order + "%7C" + page +
+                 "&sizeNames=&props=&preview=0&sell_time_from=&time_from=&token=&_=" +
+                 std::to_string(current_time_millis())};
+}
+
+std::vector<Text> vip_items(Crawl& crawl, View answer) {
+  std::vector<Text> links = json_items(json_value(answer, "products"));
+  for (Text& id : links) id = vip_item(crawl, crawl.value("brand"), id);
+  return links;
+}
+
+bool find_yahoo_store(Crawl& crawl) {
+  const Text name(last_part(crawl.wish.address));
+  Text store = contains(name, ":") ? piece(name, ":", "")
+                                   : piece(crawl.get(crawl.wish.address, "", 3), "yecstore://store/", "\"");
+  store = before(store, ";");
+  crawl.list = "https://" + crawl.host("yahoo_tw_mall.search", "tw.mall.yahoo.com") +
+               "/search?m=list&sid=" + store + "&s=-sc_salerank&view=both";
+  return !store.empty();
+}
+
+std::vector<Text> yahoo_items(Crawl& crawl, View page) {
+  std::vector<Text> links;
+  for (const Text& cell : entries(page, "<tr><td>", "</td>"))
+    for (const Anchor& item : anchors(cell)) links.push_back(complete_address(crawl.asked, item.href));
+  return links;
+}
+
+bool find_eelly_store(Crawl& crawl) {
+  const Text store = piece(crawl.get(crawl.wish.address, "STORE_ID", 3), "STORE_ID = \"", "\"");
+  crawl.list = "https://" + host_of(crawl.wish.address) + "/index.php?app=store&act=search&id=" + store;
+  return !store.empty();
+}
+
+std::vector<Text> eelly_items(Crawl& crawl, View page) {
+  std::vector<Text> links = entries(between(page, "search_goods_list", "</ul"), "g_href=\"");
+  for (Text& link : links) link = complete_address(crawl.asked, link);
+  return links;
+}
+
+}  // namespace
+
+Text vip_item(const Crawl& crawl, View brand, View id) {
+  return "http://" + crawl.host("vip.item", "detail.vip.com") + "/detail-" + Text(brand) + "-" + Text(id) +
+         ".html";
+}
+
+const CrawlRoute collect_vip_brand_links{
+    .orders = {"0", "1", "2", "1", "2", "4", "3"},
+    .prepare = find_vip_brand,
+    .page = vip_list,
+    .pages = [](View answer) { return pages_behind(answer, {"pageCount"}); },
+    .links = vip_items};
+
+const CrawlRoute collect_yahoo_tw_store_links{
+    .prepare = find_yahoo_store,
+    .page = [](Crawl& crawl, int number) -> Request {
+      const Text from = std::to_string((number - 1) * yahoo_page);
+      return {.url = number == 1 ? crawl.list : crawl.list + "&b=" + from};
+    },
+    .pages = [](View page) { return pages_of(number_behind(page, "共 <strong>"), yahoo_page); },
+    .most_pages = 999,
+    .links = yahoo_items,
+    .nothing_found = "请复制店铺首页地址！"};
+
+const CrawlRoute collect_eelly_store_links{
+    .prepare = find_eelly_store,
+    .page = [](Crawl& crawl, int number) -> Request {
+      return {.url = with_value(crawl.list, "page", std::to_string(number))};
+    },
+    .pages = [](View page) { return pages_behind(page, {"span>1/"}); },
+    .most_pages = 100,
+    .links = eelly_items};

@@ -1,0 +1,141 @@
+#include "collect/routes.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+struct Way {
+  View mark;  // of the addresses that take it; the first one wins
+  const CrawlRoute* route;
+  Text (*address)(View) = nullptr;  // null: as it stands
+};
+
+Text with_scheme(View typed) {
+  const Text address = http_form(trim(typed));
+  if (address.starts_with("//")) return "http:" + address;
+  return address.empty() || begins_with(address, "http://") ? address : "http://" + address;
+}
+
+Text home(View address) {
+  return "http://" + host_of(address);
+}
+
+// JD's shops share a host.
+Text jd_home(View address) {
+  const Text shop = piece(address, "/index-", "/");
+  return shop.empty() ? home(address) : home(address) + "/index-" + before(shop, "?");
+}
+
+Text aliexpress_store(View address) {
+  const Text store = before(piece(Text(address) + "/", "/store/", "?"), "?");
+  Text last;
+  for (const Text& part : split(store, "/"))
+    if (!part.empty()) last = before(part, ".");
+  return "http://www.aliexpress.com/store/" + last;
+}
+
+Text without_query(View address) {
+  return before(address, "?");
+}
+
+constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
+                         {".taobao.com", &crawl_shop_by_seller_id, home},
+                         {".jiyoujia.com", &crawl_shop_by_seller_id, home},
+                         {".jd.", &collect_jd_shop_links, jd_home},
+                         {"aliexpress.com/store/", &collect_aliexpress_store_links, aliexpress_store},
+                         {"list.vip.com/", &collect_vip_brand_links, without_query},
+                         {".vip.com/store", &collect_vip_brand_links},
+                         {"mall.yahoo.com/store/", &collect_yahoo_tw_store_links},
+                         {".eelly.", &collect_eelly_store_links, home},
+                         {".1688.com", &crawl_1688_shop, home}};
+
+constexpr Way lists[] = {
+    {".tmall.", &collect_taobao_shop_list_links},     {"//s.taobao.com", &collect_taobao_search_links},
+    {".taobao.com", &collect_taobao_shop_list_links}, {".jiyoujia.com", &collect_taobao_shop_list_links},
+    {"//search.jd.", &collect_jd_search_links},       {"alimama.com/promo/", &collect_taobao_affiliate_links},
+    {"sfbest.com/", &collect_sfbest_category_links},  {"//temai.snssdk.com/", &collect_toutiao_article_links},
+    {".dhgate.com", &collect_dhgate_list_links},      {".1688.com", &collect_1688_list_links}};
+
+constexpr Way categories[] = {
+    {".tmall.", &collect_tmall_category},     {".taobao.", &collect_taobao_category},
+    {".jiyoujia.", &collect_taobao_category}, {".1688.", &collect_1688_category},
+    {".jd.", &collect_jd_category},           {"aliexpress.com/store/", &collect_aliexpress_category}};
+
+constexpr std::pair<View, const CrawlRoute*> keyword_sites[] = {
+    {"淘宝", &search_taobao_keyword},     {"天猫", &search_tmall_keyword},   {"1688", &search_1688_keyword},
+    {"京东", &search_jd_keyword},         {"批发户", &search_pfhoo_keyword}, {"唯品会", &search_vip_keyword},
+    {"拼多多", &search_pinduoduo_keyword}};
+
+// A shop may well be called "itemhouse".
+bool is_item_page(View address) {
+  const Text host = host_of(address);
+  return host.starts_with("item.") || host.starts_with("detail.") || contains(address, host + "/item");
+}
+
+Place place_in(std::span<const Way> ways, View typed) {
+  const Text address = with_scheme(typed);
+  const auto way = std::ranges::find_if(ways, [&](const Way& each) { return contains(address, each.mark); });
+  if (way == ways.end() || is_item_page(address)) return {};
+  return {way->address ? way->address(address) : address, way->route};
+}
+
+}  // namespace
+
+Place shop_at(View typed) {
+  return place_in(shops, typed);
+}
+
+Place list_at(View typed) {
+  return place_in(lists, typed);
+}
+
+Place category_at(View address) {
+  return place_in(categories, address);
+}
+
+Text category_shop_at(View typed) {
+  const Text address = with_scheme(typed);
+  if (is_item_page(address)) return {};
+  if (contains(address, ".jd.")) return jd_home(address);
+  if (contains(address, "aliexpress.com/")) return address;
+  const bool is_known = contains_any(address, {".tmall.", ".taobao.com", ".jiyoujia.com", ".1688.com"});
+  return is_known ? home(address) : Text();
+}
+
+const CrawlRoute* route_for_keyword(View site) {
+  const auto found = std::ranges::find(keyword_sites, site, &std::pair<View, const CrawlRoute*>::first);
+  return found == std::end(keyword_sites) ? nullptr : found->second;
+}
+
+int page_in_address(View list) {
+  // Lists like "#pageNo=3" tell it behind the fragment mark.
+  const Text address = replace(list, "#", "&");
+  int page = 0;
+  for (View name : {"pageNo", "pageNum"})
+    if (const int number = page_number(value_in(address, name)); number > 0) page = number;
+  const bool in_halves = contains(address, ".jd.");
+  if (const int half = page_number(value_in(address, "page")); in_halves && half > 0) page = (half + 1) / 2;
+  if (const int number = page_number(value_in(address, "toPage")); number > 0) page = number;
+  return page;
+}
+
+Text login_page(const std::map<Text, Text>& services, View address) {
+  const auto host = [&](const Text& name, View known) {
+    const auto own = services.find(name);
+    return "https://" + (own == services.end() || own->second.empty() ? Text(known) : own->second);
+  };
+  const Text back = url_encode(address);
+  const Text taobao = host("taobao.login", "login.taobao.com") + "/member/login.jhtml?";
+  if (contains(address, "1688.com")) {
+    const Text jump = host("1688.login", "login.1688.com") + "/member/";
+    return taobao + "style=mini&from=b2b&newMini=true&full_redirect=true&redirect_url=" +
+           url_encode(jump + "jump.htm?target=") +
+           url_encode(url_encode(jump + "marketSigninJump.htm?Done=")) + back;
+  }
+  if (contains(address, "aliexpress."))
+    return host("aliexpress.login", "login.aliexpress.com") + "/buyer.htm?return=" + back;
+  if (contains(address, ".tmall.")) return host("tmall.login", "login.tmall.com") + "/?redirectURL=" + back;
+  if (contains_any(address, {".taobao.", ".jiyoujia."})) return taobao + "redirectURL=" + back;
+  return with_scheme(address);
+}

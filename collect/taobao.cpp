@@ -1,0 +1,249 @@
+// Whole shops, lists and categories of Taobao, Tmall and Jiyoujia.
+#include "collect/taobao.h"
+
+#include <algorithm>
+
+#include "collect/routes.h"
+#include "toolkit/escapes.h"
+
+namespace {
+
+constexpr std::array list_orders{"default",      "hotsell_desc", "coefp_desc", "newOn_desc",
+                                 "hotkeep_desc", "price_desc",   "price_asc"};
+
+bool asks_for_user(View page) {
+  return contains_any(page, {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity",
+                             "login-form", "系统发现您的网络环境有异常"});
+}
+
+bool shows_list(View page) {
+  return contains_any(page, {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid"}) &&
+         !asks_for_user(page);
+}
+
+const PageProfile shop_in_browser{
+    .ready = shows_list,
+    .needs_user = [](View page) { return !shows_list(page); },
+    .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。",
+};
+
+const PageProfile check_in_browser{
+    .ready =
+        [](View page) {
+          return contains_any(page, {"J_TWidget", ",smSign:", "smToken", "item.htm?", "postMessage"}) &&
+                 !asks_for_user(page);
+        },
+    .needs_user = [](View) { return true; },
+    .hint = "系统发现您的网络环境有异常，为保证正常使用，请完成验证。",
+};
+
+// Behind "item.htm?", wherever the id stands in the query.
+Text item_id(View address) {
+  const View query = address.substr(0, address.find_first_of("\"'\\ <>#"));
+  const Text id = piece("&" + replace(query, "&amp;", "&"), "&id=", "&");
+  return id.substr(0, std::min(id.find_first_not_of(decimal_digits), id.size()));
+}
+
+std::vector<Text> item_ids(View list) {
+  std::vector<Text> ids;
+  for (const Text& address : entries(list, "item.htm?", "")) ids.push_back(item_id(address));
+  std::erase_if(ids, [](const Text& id) { return id.empty() || id.size() > 14; });
+  return ids.empty() ? numbers_behind(list, " data-id=") : ids;
+}
+
+// Of the part that shows the shop's items.
+Text widget_id(View page) {
+  for (View mark : {"mid=w-", "mid%3Dw-"})
+    if (Text id = number_behind(page, mark); !id.empty()) return id;
+  for (const Text& tag : entries(page, "<", ">"))
+    if (contains(tag, "搜索列表"))
+      if (Text id = number_behind(tag, "data-widgetid"); !id.empty()) return id;
+  return number_behind(page, "data-widgetid");
+}
+
+// What the shop's script asks for its items.
+Text script_list(const Crawl& crawl, View widget, View more) {
+  const Text id(widget);
+  return crawl.shop() + "/i/asynSearch.htm?_ksTS=" + std::to_string(current_time_millis()) +
+         "_301&callback=jsonp302&mid=w-" + id + "-0&wid=" + id + "&orderType=" + crawl.order + Text(more);
+}
+
+// The same as it stands in the page, with all that the user chose there.
+Text list_in_page(const Crawl& crawl, View page) {
+  const std::size_t at = find(page, "/i/asynSearch.htm?");
+  if (at == View::npos) return {};
+  const View address = page.substr(at, page.substr(at).find_first_of("\"'<> "));
+  const Text plain = replace(replace(replace(address, "&amp;", "&"), "%3D", "="), "%26", "&");
+  return crawl.shop() + without_values(plain, {"pageNo", "pageNum"});
+}
+
+// Shops call the number of the page by one name or the other; each answer tells which.
+Request numbered_page(Crawl& crawl, int number) {
+  const bool other_name = !crawl.latest.empty() && !contains(crawl.latest, "pageNo");
+  return {.url = with_value(crawl.list, other_name ? "pageNum" : "pageNo", std::to_string(number))};
+}
+
+int page_count(View list) {
+  return pages_behind(list, {"page-info", "ui-page-s-len"});
+}
+
+const Text& shop_page(Crawl& crawl) {
+  Text& page = crawl.value("page");
+  const Text address =
+      crawl.shop() + "/search.htm?" + (is_tmall(crawl) ? "search=y" : "orderType=hotsell_desc");
+  if (page.empty() && !crawl.given_up()) page = taobao_shop_page(crawl, address);
+  if (page.empty()) crawl.give_up();  // the other ways begin here, too
+  return page;
+}
+
+// The mobile lists don't know every order: then the shop's own list is asked.
+bool find_seller(Crawl& crawl) {
+  if (crawl.wish.order > 0 && crawl.order.empty()) return false;
+  crawl.value("seller") = number_behind(shop_page(crawl), "sellerId");
+  crawl.value("shop") = number_behind(shop_page(crawl), "shopId");
+  return !crawl.value("seller").empty();
+}
+
+// "shop.tmall.com" has its mobile pages at "shop.m.tmall.com".
+Text mobile_host(const Crawl& crawl) {
+  const Text host = host_of(crawl.wish.address);
+  const bool is_plain = host.ends_with(".tmall.com") && std::ranges::count(host, '.') == 2;
+  return is_plain ? before(host, ".") + ".m.tmall.com" : "store.m.tmall.com";
+}
+
+Request mobile_shop_page(Crawl& crawl, int number) {
+  return {
+      .url = "https://" + crawl.host("tmall.mobile_search", mobile_host(crawl)) +
+             "/shop/shop_auction_search.do?suid=" + crawl.value("seller") +
+             "&sort=s&p=" + std::to_string(number) + "&page_size=12&from=h5&shop_id=" + crawl.value("shop") +
+             "&ajson=1&_tm_source=" + (is_tmall(crawl) ? "tmall" : "") + "search&callback=jsonp_52887788",
+      .headers = {"User-Agent: Mozilla/5.0 (Windows NT 6.1; WOW64) AppleWebKit/533.21.1(KHTML, like Gecko) "
+                  "Chrome/20.0.1132.11 TaoBrowser/2.0 Safari/533.21.1"}};
+}
+
+Request mobile_search_page(Crawl& crawl, int number) {
+  return {.url = "http://" + crawl.host("taobao.mobile_search", "api.s.m.taobao.com") +
+                 "/search.json?m=shopitemsearch&sellerId=" + crawl.value("seller") +
+                 "&n=40&page=" + std::to_string(number) + "&sort=" + crawl.order};
+}
+
+std::vector<Text> mobile_items(Crawl& crawl, View answer) {
+  return links_of(crawl, taobao_item, numbers_behind(answer, "item_id"));
+}
+
+bool find_shop_list(Crawl& crawl) {
+  const Text widget = widget_id(shop_page(crawl));
+  crawl.list = script_list(crawl, widget, "&path=/search.htm&search=y");
+  return !widget.empty();
+}
+
+bool find_shop_search(Crawl& crawl) {
+  crawl.list = crawl.shop() + "/search.htm?search=y&orderType=" + crawl.order;
+  return !shop_page(crawl).empty();
+}
+
+// A page that has come with its items has a pager, too.
+bool find_user_list(Crawl& crawl) {
+  const Text page = taobao_shop_page(crawl, crawl.wish.address);
+  crawl.list = contains(page, "下一页</a>") ? crawl.wish.address : list_in_page(crawl, page);
+  return !crawl.list.empty();
+}
+
+bool take_user_address(Crawl& crawl) {
+  crawl.list = crawl.wish.address;
+  return true;
+}
+
+bool find_tmall_category(Crawl& crawl) {
+  const Text widget = widget_id(shop_page(crawl));
+  const Text category = number_behind(crawl.wish.address, "category-");
+  crawl.list = script_list(crawl, widget,
+                           "&path=/category-" + category +
+                               ".htm&tsearch=y&scene=taobao_shop&catId=" + category + "&scid=" + category);
+  return !widget.empty() && !category.empty();
+}
+
+bool find_taobao_category(Crawl& crawl) {
+  const Text page = taobao_shop_page(crawl, crawl.wish.address), own = list_in_page(crawl, page);
+  const Text widget = widget_id(page);
+  crawl.list = own.empty() ? script_list(crawl, widget, "") : with_value(own, "orderType", crawl.order);
+  return !own.empty() || !widget.empty();
+}
+
+// The same list for another use.
+constexpr CrawlRoute list_for(bool (*prepare)(Crawl&), const CrawlRoute* otherwise, PagePause pause = {},
+                              std::array<const char*, 7> orders = list_orders) {
+  return {.orders = orders,
+          .prepare = prepare,
+          .page = numbered_page,
+          .check = taobao_check,
+          .pages = page_count,
+          .links = taobao_items,
+          .pause = pause,
+          .otherwise = otherwise};
+}
+
+constexpr PagePause like_a_reader{.of_slider = 0, .least = 2000, .most = 9900};
+constexpr std::array category_orders{"default",      "hotsell_desc", "koubei",   "newOn_desc",
+                                     "hotkeep_desc", "price_desc",   "price_asc"};
+
+constexpr CrawlRoute shop_search = list_for(find_shop_search, nullptr);
+constexpr CrawlRoute shop_list = list_for(find_shop_list, &shop_search);
+constexpr CrawlRoute mobile_search{.orders = {"", "_sale", "_ratesum", "", "", "_bid", "bid"},
+                                   .prepare = find_seller,
+                                   .page = mobile_search_page,
+                                   .check = taobao_check,
+                                   .pages = [](View answer) { return pages_behind(answer, {"totalPage"}); },
+                                   .links = mobile_items,
+                                   .otherwise = &shop_list};
+constexpr CrawlRoute user_address = list_for(take_user_address, nullptr);
+constexpr CrawlRoute category_address = list_for(take_user_address, nullptr, like_a_reader);
+
+}  // namespace
+
+bool is_tmall(const Crawl& crawl) {
+  return contains(crawl.wish.address, ".tmall.");
+}
+
+Text taobao_item(const Crawl& crawl, View id) {
+  const Text page = "/item.htm?id=" + Text(id);
+  if (!is_tmall(crawl)) return "http://" + crawl.host("taobao.item", "item.taobao.com") + page;
+  const bool abroad = contains(crawl.wish.address, ".tmall.hk");
+  return "http://" + crawl.host("tmall.item", abroad ? "detail.tmall.hk" : "detail.tmall.com") +
+         (abroad ? "/hk" : "") + page;
+}
+
+// What stands around the list are items that the shop recommends.
+std::vector<Text> taobao_items(Crawl& crawl, View page) {
+  const View begin = contains(page, "J_TItems") ? "J_TItems" : "ui-page-s-len";
+  const Text list = is_tmall(crawl) ? between(page, begin, "上一页</a>") : between(page, "下一页</a>", "");
+  const std::vector<Text> ids = item_ids(list);
+  const bool pager_is_below = ids.empty() && !is_tmall(crawl);
+  return links_of(crawl, taobao_item, pager_is_below ? item_ids(page) : ids);
+}
+
+PageRequest taobao_check(Crawl&, View answer) {
+  const bool is_list = contains(answer, "<") && !contains_any(answer, {"/query.htm?", "\"sm\""});
+  const Text address = is_list ? Text() : json_value(answer, "url");
+  return {begins_with(address, "http") ? address : Text(), check_in_browser};
+}
+
+Text taobao_shop_page(Crawl& crawl, const Text& address) {
+  const Answer answer = crawl.send({.url = address});
+  if (answer.status == 404 || answer.status == 410) return {};  // no login brings it back
+  const Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text();
+  if (shows_list(page) || contains(page, "sellerId")) return page;
+  return crawl.browser({address, shop_in_browser}).source;
+}
+
+const CrawlRoute crawl_shop_by_seller_id{
+    .prepare = find_seller,
+    .page = mobile_shop_page,
+    .check = taobao_check,
+    .pages = [](View answer) { return pages_behind(answer, {"total_page"}); },
+    .links = mobile_items,
+    .otherwise = &mobile_search};
+const CrawlRoute collect_taobao_shop_list_links = list_for(find_user_list, &user_address);
+const CrawlRoute collect_taobao_category = list_for(find_taobao_category, &category_address, like_a_reader);
+const CrawlRoute collect_tmall_category =
+    list_for(find_tmall_category, &category_address, like_a_reader, category_orders);

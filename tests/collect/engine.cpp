@@ -1,0 +1,183 @@
+#include "collect/engine.h"
+
+#include <gtest/gtest.h>
+
+#include "collect/categories.h"
+#include "collect/link_check.h"
+#include "collect/routes.h"
+#include "tests/collect/world.h"
+
+namespace {
+
+Search search_at(const Place& place) {
+  return {place.route, {.address = place.address}};
+}
+
+TEST(Addresses, LeadToTheirSite) {
+  const struct {
+    View typed, address;
+    const CrawlRoute* route;
+  } shops[] = {
+      {"https://shop1.taobao.com/search.htm?q=1", "http://shop1.taobao.com", &crawl_shop_by_seller_id},
+      {"itemhouse.tmall.com", "http://itemhouse.tmall.com", &crawl_shop_by_seller_id},
+      {"http://mall.jd.com/index-12.html?from=pc", "http://mall.jd.com/index-12.html",
+       &collect_jd_shop_links},
+      {"https://ru.aliexpress.com/store/7.html?x=1", "http://www.aliexpress.com/store/7",
+       &collect_aliexpress_store_links},
+      {"//shop1.1688.com/page/offerlist.htm", "http://shop1.1688.com", &crawl_1688_shop},
+      {"https://item.taobao.com/item.htm?id=5", "", nullptr},
+      {"https://detail.1688.com/offer/610.html", "", nullptr},
+      {"https://www.example.com", "", nullptr},
+  };
+  for (const auto& shop : shops) {
+    const Place place = shop_at(shop.typed);
+    EXPECT_EQ(place.address, shop.address);
+    EXPECT_EQ(place.route, shop.route) << shop.typed;
+  }
+  EXPECT_EQ(page_in_address("http://s.com/a?x=1#pageNum=7"), 7);
+  EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=5"), 3);
+  EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=2"), 1);
+  EXPECT_EQ(page_in_address("http://s.com/a?page=5"), 0);
+  EXPECT_EQ(login_page({{"tmall.login", "login.example.com"}}, "http://a.tmall.com/?b=1"),
+            "https://login.example.com/?redirectURL=http%3A%2F%2Fa.tmall.com%2F%3Fb%3D1");
+}
+
+constexpr const char* check =
+    R"({"rgv587_flag":"sm","url":"https://sec.taobao.com/query.htm?action=1","tip":"\"慢点\""})";
+
+TEST(Collecting, GoesOnBehindACheck) {
+  TestShop shop("taobao");
+  shop.once("shop100.taobao.com/i/asynSearch.htm?pageNo=2", {.body = check});
+  LinkWorld world;
+  std::vector<Text> shown;
+  world.user = [&](const PageRequest& request) {
+    shown.push_back(request.address);
+    EXPECT_TRUE(request.profile.needs_user("<div id=J_CodeContainer></div>"));
+    EXPECT_FALSE(request.profile.ready("<div id=J_CodeContainer></div><i class=J_TWidget></i>"));
+    EXPECT_TRUE(request.profile.ready("<i class=J_TWidget></i>"));
+    return BrowserPage{.end = BrowserPage::End::ready};
+  };
+  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, "");
+  EXPECT_EQ(shown, std::vector<Text>{"https://sec.taobao.com/query.htm?action=1"});
+  EXPECT_EQ(lines(world.list).size(), 4);
+  EXPECT_EQ(world.last_status, "共获得 4 个宝贝链接！");
+}
+
+TEST(Collecting, TellsWhatIsMissingWhenTheCheckIsRefused) {
+  TestShop shop("taobao");
+  shop.answer("shop100.taobao.com/i/asynSearch.htm?pageNo=2", {.body = check});
+  LinkWorld world;
+  int asked = 0;
+  world.user = [&](const PageRequest&) {
+    ++asked;
+    return BrowserPage{.end = BrowserPage::End::closed};
+  };
+  const Text known = "-------->旧<--------\r\nhttp://item.taobao.com/item.htm?id=711\r\n";
+  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, known);
+  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(world.list, "http://item.taobao.com/item.htm?id=712\r\n");
+  EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！没有取到：第 2 页。");
+}
+
+TEST(Collecting, AsksForALoginOnce) {
+  TestShop shop("example");
+  shop.page("shop9.taobao.com/search.htm", "<title>登录</title><form id=login-form></form>");
+  LinkWorld world;
+  int asked = 0;
+  world.user = [&](const PageRequest&) {
+    ++asked;
+    return BrowserPage{.end = BrowserPage::End::closed};
+  };
+  collect_links(world.run(), {search_at(shop_at("shop9.taobao.com"))}, "");
+  EXPECT_EQ(asked, 1);
+}
+
+TEST(Collecting, SaysSoWhenItGotNothing) {
+  const TestShop shop("example");
+  LinkWorld world;
+  collect_links(world.run(), {search_at(shop_at("shop9.1688.com"))}, "");
+  EXPECT_EQ(world.list, "");
+  EXPECT_EQ(world.last_status, "网络超时，请重试！");
+}
+
+TEST(Collecting, SortsIntoFoldersAndWaitsInBetween) {
+  const TestShop shop("1688");
+  LinkWorld world;
+  const Place bags = category_at("//shop100.1688.com/page/offerlist_77.htm");
+  const Place all = category_at("http://shop100.1688.com/page/offerlist.htm");
+  const auto in_folder = [](const Place& place, const Text& name) {
+    Search search = search_at(place);
+    search.folder = name;
+    return search;
+  };
+  collect_links(world.run(), {in_folder(bags, "女包"), in_folder({}, "无名"), in_folder(all, "女包")}, "");
+  EXPECT_EQ(world.list,
+            "-------->女包<--------\r\nhttp://detail.1688.com/offer/612.html\r\n"
+            "-------->无名<--------\r\n"
+            "-------->女包<--------\r\nhttp://detail.1688.com/offer/611.html\r\n"
+            "http://detail.1688.com/offer/613.html\r\n");
+  EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！没有取到：无名。");
+  // One second of the slider's before each new page and each new folder, and some more at random.
+  EXPECT_GE(world.paused, std::chrono::seconds(3 + 1));
+}
+
+TEST(Collecting, StopsBetweenTwoPages) {
+  const TestShop shop("taobao");
+  LinkWorld world;
+  world.on_found = [&] { world.stop.request_stop(); };
+  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, "");
+  EXPECT_EQ(shop.requests_for("shop100.taobao.com/i/asynSearch.htm?pageNo=2"), 0);
+  EXPECT_EQ(world.last_status, "已停止，共获得 2 个宝贝链接！");
+}
+
+Text as_text(const Categories& found) {
+  Text text = found.shop + "\n";
+  for (const Category& row : found.rows) text += row.title + " " + row.address + "\n";
+  return text + found.problem;
+}
+
+TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
+  const struct {
+    const char* site;
+    Text shop, expected;
+  } cases[] = {
+      {"taobao", "http://shop100.taobao.com",
+       "小雨女装\n半身裙 http://shop100.taobao.com/category-55.htm?search=y&catName=%B0%EB%C9%ED%C8%B9#bd\n"
+       "外套/风衣 http://shop100.taobao.com/category-60.htm?search=y\n"},
+      {"tmall", "http://shop100.tmall.com",
+       "花间旗舰店\n旗袍 http://shop100.tmall.com/category-1234-5678.htm?search=y&catName=x\n"
+       "丝巾 /手包 http://shop100.tmall.com/category-1300.htm\n"},
+      {"1688", "http://shop100.1688.com",
+       "义乌小包厂\n女 包 http://shop100.1688.com/page/offerlist_77.htm\n"},
+      {"jd", "http://mall.jd.com/index-1000.html",
+       "山野户外旗舰店\n帐篷 http://mall.jd.com/view_search-5501-300-5-1-24-1.html\n"
+       "睡袋/垫子 http://mall.jd.com/view_search-5501-301-5-1-24-1.html\n"},
+      {"aliexpress", "http://www.aliexpress.com/store/100",
+       "速卖通100\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
+       "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
+      {"example", "http://shop100.1688.com", "\n网络超时，请重试！"}};
+  for (const auto& each : cases) {
+    const TestShop shop(each.site);
+    LinkWorld world;
+    EXPECT_EQ(gbk_to_utf8(as_text(read_categories(world.run(), each.shop))), gbk_to_utf8(each.expected));
+  }
+}
+
+TEST(CheckedLists, KeepWhatHasNoVerdict) {
+  TestShop shop("example");
+  shop.page("a.com/1", "<title>裙</title>");
+  shop.page("a.com/2", "<title>裙</title><b>商品已下架</b>");
+  shop.answer("a.com/3", {.status = 503});
+  shop.answer("a.com/4", {.status = 404});
+  shop.page("item.taobao.com/5", "<a>亲，请登录</a>");
+  LinkWorld world;
+  const std::vector<Text> list{"-------->裙<--------", "//a.com/1",      "a.com/2",
+                               "http://a.com/3",       "http://a.com/4", "http://item.taobao.com/5"};
+  const CheckedLinks checked = check_links(world.run(), list, {.words = {"商品已下架"}});
+  EXPECT_EQ(checked.valid, (std::vector<Text>{list[0], "http://a.com/1", list[3], list[5]}));
+  EXPECT_EQ(checked.invalid, (std::vector<Text>{"http://a.com/2", "http://a.com/4"}));
+  EXPECT_EQ(checked.valid_count, 3);
+  EXPECT_EQ(checked.unopened, 2);
+}
+
+}  // namespace

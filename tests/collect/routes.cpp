@@ -1,0 +1,76 @@
+// Every way to get links: pages in, links and requests out. tests/README.md tells how to add one.
+#include "collect/routes.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "tests/collect/world.h"
+
+namespace {
+
+const Path shops = KOLVANE_SHOPS;
+
+std::vector<std::string> sites_with_links() {
+  std::vector<std::string> names;
+  for (const auto& site : std::filesystem::directory_iterator(shops))
+    if (std::filesystem::exists(site.path() / "links.txt")) names.push_back(site.path().filename());
+  return names;
+}
+
+// "shop ADDRESS order=2", "keyword SITE WORD pages=1-3".
+Search search_from(const Text& line) {
+  std::istringstream words(line);
+  Text kind, subject, word;
+  words >> kind >> subject;
+  Search search;
+  if (kind == "keyword") {
+    search.route = route_for_keyword(subject);
+    words >> search.wish.keyword;
+  } else {
+    const Place place = kind == "shop"   ? shop_at(subject)
+                        : kind == "list" ? list_at(subject)
+                                         : category_at(subject);
+    search.route = place.route;
+    search.wish.address = place.address;
+  }
+  while (words >> word) {
+    if (word == "one_of_each") search.wish.one_of_each = true;
+    if (word.starts_with("order=")) search.wish.order = std::stoi(word.substr(6));
+    if (word.starts_with("pages="))
+      std::sscanf(word.c_str(), "pages=%d-%d", &search.wish.first_page, &search.wish.last_page);
+  }
+  return search;
+}
+
+class Sites : public testing::TestWithParam<std::string> {};
+
+TEST_P(Sites, ListsGiveTheirLinks) {
+  const Text list = utf8_to_gbk(read_file(shops / GetParam() / "links.txt").value());
+  for (const Text& block : split(list, "\n\n")) {
+    const std::vector<Text> expected = lines(block);
+    SCOPED_TRACE(gbk_to_utf8(expected[0]));
+    const TestShop shop(GetParam());
+    LinkWorld world;
+    const Search search = search_from(expected[0]);
+    ASSERT_TRUE(search.route);
+    collect_links(world.run(), {search}, "");
+    Text links;
+    for (std::size_t i = 1; i < expected.size(); ++i) {
+      if (expected[i].starts_with("? "))
+        EXPECT_GT(shop.requests_for(expected[i].substr(2)), 0) << expected[i];
+      else if (!expected[i].empty())
+        links += expected[i] + "\r\n";
+    }
+    EXPECT_EQ(world.list, links);
+    EXPECT_EQ(gbk_to_utf8(world.last_status),
+              gbk_to_utf8("共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！"));
+    if (testing::Test::HasFailure())
+      for (const SeenRequest& request : shop.requests()) std::cout << request.host << request.path << "\n";
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Sites, testing::ValuesIn(sites_with_links()),
+                         [](const auto& info) { return "_" + info.param; });
+
+}  // namespace

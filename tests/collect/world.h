@@ -1,0 +1,31 @@
+#pragma once
+// A window that gathers links, without a window. Make a TestShop first.
+#include "collect/engine.h"
+#include "tests/support/test_shop.h"
+
+class LinkWorld : public CrawlHost, public Pages {
+ public:
+  CrawlRun run() { return {*this, *http, *this, stop.get_token()}; }
+
+  void found(const std::vector<Text>& lines) override {
+    for (const Text& line : lines) list += line + "\r\n";
+    on_found();
+  }
+  std::chrono::milliseconds page_pause() const override { return std::chrono::milliseconds(1000); }
+  Settings settings() override { return {}; }
+  void status(const Text& text) override { last_status = text; }
+  void counter(const Text&) override {}
+  void progress(int) override {}
+  void pause(std::chrono::milliseconds time, const std::stop_token&) override { paused += time; }
+  BrowserPage get(const PageRequest& request, std::stop_token) override { return user(request); }
+  void forget() override {}
+
+  std::unique_ptr<Http> http = make_http();
+  std::stop_source stop;
+  Text list, last_status;
+  std::chrono::milliseconds paused{};
+  std::function<void()> on_found = [] {};
+  std::function<BrowserPage(const PageRequest&)> user = [](const PageRequest&) {
+    return BrowserPage{.end = BrowserPage::End::closed};
+  };
+};
