@@ -82,6 +82,9 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void open_review_settings();
   void open_stitch_window();
   void open_watermark_settings();
+  template <class Tool>
+  void open_tool(auto... more);
+  void take_links(const Text& lines, bool in_place_of_the_list);
   void open_antivirus_notice();
   void open_address(View service, View query = {});
   void connect_updates();

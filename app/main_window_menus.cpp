@@ -8,6 +8,11 @@
 
 #include "app/advanced_settings.h"
 #include "app/antivirus_notice.h"
+#include "app/collect/category_links.h"
+#include "app/collect/link_check.h"
+#include "app/collect/page_links.h"
+#include "app/collect/search_links.h"
+#include "app/collect/shop_links.h"
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/main_window.h"
@@ -43,6 +48,28 @@ void MainWindow::connect_tools() {
     });
 }
 
+// Once only; a second click brings it to the front.
+template <class Tool>
+void MainWindow::open_tool(auto... more) {
+  auto* tool = findChild<Tool*>();
+  if (!tool) {
+    tool = new Tool(this, program_, more...);
+    connect(tool, &Collector::links_taken, this, &MainWindow::take_links);
+    if constexpr (std::is_same_v<Tool, CategoryLinks>)  // both leave the screen together
+      connect(tool, &CategoryLinks::minimized, this, &QWidget::setHidden);
+  }
+  tool->showNormal();
+  tool->raise();
+  tool->activateWindow();
+}
+
+// A batch that runs keeps its links, whatever the settings say.
+void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
+  const bool replaces = in_place_of_the_list && batch_.state() == BatchState::idle;
+  const Text before = replaces ? "" : form_->编辑框4->list() + "\r\n";
+  form_->编辑框4->set_list(tidy_list(before + lines));
+}
+
 void MainWindow::connect_menus() {
   const std::pair<QAction*, std::function<void()>> entries[] = {
       {form_->save_links, [this] { save_links_as(); }},
@@ -57,6 +84,11 @@ void MainWindow::connect_menus() {
       {form_->watermark_settings, [this] { open_watermark_settings(); }},
       {form_->stitch_pictures, [this] { open_stitch_window(); }},
       {form_->review_settings, [this] { open_review_settings(); }},
+      {form_->collect_shop, [this] { open_tool<ShopLinks>(); }},
+      {form_->collect_page, [this] { open_tool<PageLinks>(); }},
+      {form_->collect_search, [this] { open_tool<SearchLinks>(); }},
+      {form_->category_download, [this] { open_tool<CategoryLinks>(); }},
+      {form_->check_links, [this] { open_tool<LinkCheck>([this] { return form_->编辑框4->list(); }); }},
       {form_->close_options, [this] { ask_how_to_close(false); }},
       {form_->about, [this] { about(); }},
       {form_->supported_platforms, [this] { show_platforms(); }},

@@ -20,10 +20,11 @@ void tell(QWidget* parent, const QString& title, const QString& text, std::funct
   if (then) QObject::connect(box, &QDialog::finished, parent, [then = std::move(then)] { then(); });
 }
 
-void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes) {
+void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
+         std::function<void()> no) {
   const auto* box = open_box(parent, title, text, QMessageBox::Yes | QMessageBox::No);
-  QObject::connect(box, &QDialog::finished, parent, [yes = std::move(yes)](int answer) {
-    if (answer == QMessageBox::Yes) yes();
+  QObject::connect(box, &QDialog::finished, parent, [yes = std::move(yes), no = std::move(no)](int answer) {
+    if (const auto& then = answer == QMessageBox::Yes ? yes : no) then();
   });
 }
 

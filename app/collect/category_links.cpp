@@ -1,0 +1,169 @@
+#include "app/collect/category_links.h"
+
+#include <QEvent>
+#include <QFileDialog>
+
+#include "app/common/messages.h"
+#include "collect/routes.h"
+#include "platform/gui/text.h"
+#include "ui_category_links.h"
+
+namespace {
+
+constexpr const char *address_file = "lb_url.zr", *list_file = "lb_list.zr";
+constexpr View field_end = "<!zr!>", row_end = "<?zr?>";
+enum Column { number_column, address_column, title_column };
+
+}  // namespace
+
+CategoryLinks::CategoryLinks(QWidget* parent, const Program& program)
+    : Collector(parent, program), form_(std::make_unique<Ui::CategoryLinksForm>()) {
+  form_->setupUi(this);
+  setWindowFlags(Qt::Window);  // with a place of its own in the task bar
+  use({.links = form_->编辑框2,
+       .progress = form_->进度条1,
+       .status = form_->标签2,
+       .slider = form_->滑块条1,
+       .slider_step = 1000,
+       .locked = {form_->按钮1, form_->按钮2, form_->按钮3, form_->按钮5, form_->编辑框1, form_->选择框1,
+                  form_->选择框2},
+       .address = form_->编辑框1,
+       .visit = form_->按钮6,
+       .clear = form_->按钮5});
+  connect(form_->按钮1, &QPushButton::clicked, this, &CategoryLinks::fetch_shop_categories_clicked);
+  connect(form_->按钮3, &QPushButton::clicked, this, &CategoryLinks::collect_category_links_clicked);
+  connect(form_->按钮2, &QPushButton::clicked, this, &CategoryLinks::confirm_category_links_clicked);
+  connect(form_->按钮4, &QPushButton::clicked, this, &CategoryLinks::export_categories_clicked);
+  connect(form_->按钮5, &QPushButton::clicked, form_->超级列表框1, &QTreeWidget::clear);
+  connect(form_->编辑框1, &QLineEdit::textChanged, this, [this](const QString& address) {
+    form_->选择框2->setVisible(address.contains(QStringLiteral(".jd.")));
+  });
+  connect_rows();
+  restore_category_list();
+}
+
+CategoryLinks::~CategoryLinks() = default;
+
+// A click anywhere in a row ticks it; one on the box has done so already.
+void CategoryLinks::connect_rows() {
+  QTreeWidget* list = form_->超级列表框1;
+  list->setColumnWidth(number_column, 70);
+  list->setColumnWidth(address_column, 120);
+  const auto pressed = std::make_shared<Qt::CheckState>();
+  connect(list, &QTreeWidget::itemPressed, this,
+          [pressed](const QTreeWidgetItem* row) { *pressed = row->checkState(number_column); });
+  connect(list, &QTreeWidget::itemClicked, this, [pressed](QTreeWidgetItem* row) {
+    const bool ticked = row->checkState(number_column) == Qt::Checked;
+    if (row->checkState(number_column) == *pressed)
+      row->setCheckState(number_column, ticked ? Qt::Unchecked : Qt::Checked);
+  });
+  connect(form_->全选项, &QCheckBox::toggled, this, [list](bool on) {
+    for (int i = 0; i < list->topLevelItemCount(); ++i)
+      list->topLevelItem(i)->setCheckState(number_column, on ? Qt::Checked : Qt::Unchecked);
+  });
+}
+
+void CategoryLinks::show_rows(const std::vector<Category>& rows) {
+  form_->超级列表框1->clear();
+  form_->全选项->setChecked(false);
+  int number = 0;
+  for (const Category& row : rows) {
+    auto* item = new QTreeWidgetItem(
+        form_->超级列表框1, {QString::number(++number), to_qstring(row.address), to_qstring(row.title)});
+    item->setCheckState(number_column, Qt::Unchecked);
+    item->setToolTip(address_column, item->text(address_column));
+  }
+}
+
+std::vector<Category> CategoryLinks::rows(bool ticked_only) const {
+  std::vector<Category> rows;
+  for (int i = 0; i < form_->超级列表框1->topLevelItemCount(); ++i) {
+    const QTreeWidgetItem& item = *form_->超级列表框1->topLevelItem(i);
+    if (!ticked_only || item.checkState(number_column) == Qt::Checked)
+      rows.push_back({from_qstring(item.text(address_column)), from_qstring(item.text(title_column))});
+  }
+  return rows;
+}
+
+void CategoryLinks::restore_category_list() {
+  form_->编辑框1->setText(to_qstring(read_file(program_.data_folder / address_file).value_or("")));
+  form_->选择框2->setVisible(form_->编辑框1->text().contains(QStringLiteral(".jd.")));
+  std::vector<Category> rows;
+  for (const Text& row : split(read_file(program_.data_folder / list_file).value_or(""), row_end))
+    if (contains(row, field_end)) rows.push_back({before(row, field_end), piece(row, field_end, "")});
+  show_rows(rows);
+}
+
+void CategoryLinks::save_category_list() const {
+  Text list;
+  for (const Category& row : rows(false)) list += row.address + Text(field_end) + row.title + Text(row_end);
+  write_file(program_.data_folder / address_file, from_qstring(form_->编辑框1->text()));
+  write_file(program_.data_folder / list_file, list);
+}
+
+void CategoryLinks::fetch_shop_categories_clicked() {
+  if (runs()) return stop();
+  const Text typed = from_qstring(form_->编辑框1->text().trimmed());
+  if (typed.empty()) return refuse(QStringLiteral("店铺地址不能不输入的！"));
+  const Text shop = category_shop_at(typed);
+  if (shop.empty())
+    return refuse(QStringLiteral(
+        "请输入正确的店铺地址？！\n\n可输入淘宝、天猫、1688阿里、京东、速卖通、极有家的首页地址。"));
+  form_->编辑框1->setText(to_qstring(shop));
+  form_->超级列表框1->clear();
+  const auto found = std::make_shared<Categories>();
+  start(
+      form_->按钮1, [found, shop](const CrawlRun& run) { *found = read_categories(run, shop); },
+      [this, found] { show_categories(*found); });
+}
+
+void CategoryLinks::show_categories(const Categories& found) {
+  category_shop_name_ = found.shop;
+  show_rows(found.rows);
+  if (found.rows.empty()) return refuse(to_qstring(found.problem));
+  form_->标签2->setText(QStringLiteral("共 %1 个分类，请勾选后获取宝贝地址。").arg(found.rows.size()));
+}
+
+void CategoryLinks::collect_category_links_clicked() {
+  if (runs()) return stop();
+  std::vector<Search> searches;
+  for (const Category& row : rows(true)) {
+    const Place category = category_at(row.address);
+    const Text title = title_to_file_name(row.title);
+    const bool with_shop = form_->选择框1->isChecked() && !category_shop_name_.empty();
+    searches.push_back({category.route,
+                        {.address = category.address,
+                         .order = form_->组合框1->currentIndex(),
+                         .one_of_each = form_->选择框2->isChecked()},
+                        with_shop ? category_shop_name_ + "_" + title : title});
+  }
+  if (searches.empty()) return form_->标签2->setText(QStringLiteral("请先勾选分类！"));
+  form_->编辑框2->clear();
+  search(form_->按钮3, std::move(searches));
+}
+
+void CategoryLinks::confirm_category_links_clicked() {
+  save_category_list();
+  hand_over();
+}
+
+void CategoryLinks::export_categories_clicked() {
+  Text list;
+  for (const Category& row : rows(true)) list += trim(row.title) + "\t" + trim(row.address) + "\r\n";
+  if (list.empty()) return form_->标签2->setText(QStringLiteral("请先勾选分类！"));
+  auto* dialog = new QFileDialog(this, form_->按钮4->text(), {}, QStringLiteral("文本文档 (*.txt)"));
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix(QStringLiteral("txt"));
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QFileDialog::fileSelected, this, [this, list](const QString& file) {
+    if (!write_file(path_from_qstring(file), list))
+      return refuse(QStringLiteral("保存失败，请检查磁盘空间和文件夹权限！"));
+    tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
+  });
+  dialog->open();
+}
+
+void CategoryLinks::changeEvent(QEvent* event) {
+  Collector::changeEvent(event);
+  if (event->type() == QEvent::WindowStateChange) emit minimized(isMinimized());
+}

@@ -1,0 +1,37 @@
+#pragma once
+// The links of a shop, sorted into folders by its own categories.
+#include "app/collect/collector.h"
+#include "collect/categories.h"
+
+namespace Ui {
+class CategoryLinksForm;
+}
+
+class CategoryLinks : public Collector {
+  Q_OBJECT
+ public:
+  CategoryLinks(QWidget* parent, const Program&);
+  ~CategoryLinks() override;
+
+ signals:
+  void minimized(bool);
+
+ protected:
+  void changeEvent(QEvent*) override;
+
+ private:
+  void connect_rows();
+  void restore_category_list();
+  void save_category_list() const;
+  void show_rows(const std::vector<Category>&);
+  std::vector<Category> rows(bool ticked_only) const;
+
+  void fetch_shop_categories_clicked();
+  void show_categories(const Categories&);
+  void collect_category_links_clicked();
+  void confirm_category_links_clicked();
+  void export_categories_clicked();
+
+  std::unique_ptr<Ui::CategoryLinksForm> form_;
+  Text category_shop_name_;
+};

@@ -1,0 +1,63 @@
+#pragma once
+// What the windows that gather links have in common: a worker, the box for its links, the way to the main
+// list.
+#include <QDialog>
+#include <thread>
+
+#include "app/collect/worker_host.h"
+#include "app/common/program.h"
+
+class QAbstractButton;
+class QAbstractSlider;
+class QLabel;
+class QLineEdit;
+class QPlainTextEdit;
+class QProgressBar;
+
+class Collector : public QDialog {
+  Q_OBJECT
+ public:
+  ~Collector() override;
+
+ signals:
+  void links_taken(const Text& lines, bool in_place_of_the_list);
+
+ protected:
+  struct Controls {
+    QPlainTextEdit* links;
+    QProgressBar* progress;
+    QLabel* status;
+    QLabel* counter = nullptr;  // null: it stands behind the status
+    QAbstractSlider* slider = nullptr;
+    int slider_step = 0;             // in ms
+    std::vector<QWidget*> locked{};  // while a worker runs
+    QLineEdit* address = nullptr;    // of the site
+    QAbstractButton *visit = nullptr, *clear = nullptr;
+  };
+  using Work = std::function<void(const CrawlRun&)>;
+
+  Collector(QWidget* parent, const Program&);
+  void use(const Controls&);
+  // Until `then` the button that was clicked is there to stop the work.
+  void start(QAbstractButton*, Work, std::function<void()> then = {});
+  void search(QAbstractButton*, std::vector<Search>);
+  void stop();
+  bool runs() const { return stop_button_ != nullptr; }
+  void refuse(const QString& why);
+  void hand_over();
+  Text links() const;
+
+  const Program& program_;
+
+ private:
+  void connect_address();
+  void add_lines(const std::vector<Text>&);
+  void show_status();
+  void ended(const std::function<void()>& then);
+
+  Controls controls_{};
+  QString status_, counter_, button_text_;
+  QAbstractButton* stop_button_ = nullptr;
+  WorkerHost host_;
+  std::jthread worker_;  // the last member: it ends before what it uses
+};

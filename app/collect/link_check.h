@@ -1,0 +1,27 @@
+#pragma once
+// Sorts item links into those that still lead to an item and the others.
+#include "app/collect/collector.h"
+#include "collect/link_check.h"
+
+namespace Ui {
+class LinkCheckForm;
+}
+
+class LinkCheck : public Collector {
+  Q_OBJECT
+ public:
+  LinkCheck(QWidget* parent, const Program&, std::function<Text()> main_list);
+  ~LinkCheck() override;
+
+ protected:
+  bool eventFilter(QObject*, QEvent*) override;
+
+ private:
+  void restore();
+  void set_list(View);
+  void start_url_check_clicked();
+  void show_result(const CheckedLinks&);
+  void store(View key, bool first_choice);
+
+  std::unique_ptr<Ui::LinkCheckForm> form_;
+};

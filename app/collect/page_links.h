@@ -1,0 +1,20 @@
+#pragma once
+// The links of a list, search or category page, and of those that follow it.
+#include "app/collect/collector.h"
+
+namespace Ui {
+class PageLinksForm;
+}
+
+class PageLinks : public Collector {
+  Q_OBJECT
+ public:
+  PageLinks(QWidget* parent, const Program&);
+  ~PageLinks() override;
+
+ private:
+  void collect_list_page_links_clicked();
+  void derive_start_page_from_address();
+
+  std::unique_ptr<Ui::PageLinksForm> form_;
+};

@@ -1,0 +1,19 @@
+#pragma once
+// The links of a whole shop.
+#include "app/collect/collector.h"
+
+namespace Ui {
+class ShopLinksForm;
+}
+
+class ShopLinks : public Collector {
+  Q_OBJECT
+ public:
+  ShopLinks(QWidget* parent, const Program&);
+  ~ShopLinks() override;
+
+ private:
+  void collect_shop_links_clicked();
+
+  std::unique_ptr<Ui::ShopLinksForm> form_;
+};

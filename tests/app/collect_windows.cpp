@@ -1,0 +1,159 @@
+// The windows that gather links, as a seller uses them.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QApplication>
+#include <QComboBox>
+#include <QDeadlineTimer>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSlider>
+#include <QTreeWidget>
+
+#include "app/link_box.h"
+#include "app/main_window.h"
+#include "platform/gui/text.h"
+#include "tests/support/desktop_recorder.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+void wait_until(const std::function<bool()>& done) {
+  for (QDeadlineTimer limit(20000); !done() && !limit.hasExpired();) QApplication::processEvents({}, 20);
+  EXPECT_TRUE(done());
+}
+
+// A user who never comes to the page that he is shown.
+struct WaitingPages : Pages {
+  BrowserPage get(const PageRequest&, std::stop_token stop) override {
+    waits = true;
+    while (!stop.stop_requested()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return {.end = BrowserPage::End::stopped};
+  }
+  void forget() override {}
+  std::atomic<bool> waits = false;
+};
+
+class CollectorTest : public testing::Test {
+ protected:
+  CollectorTest() { window.show(); }
+
+  // Opened from the menu.
+  QDialog& open(const char16_t* action) {
+    const auto before = window.findChildren<QDialog*>();
+    window.findChild<QAction*>(QStringView(action).toString())->trigger();
+    for (QDialog* dialog : window.findChildren<QDialog*>())
+      if (!before.contains(dialog)) return *dialog;
+    return *before.last();
+  }
+  template <class Control>
+  static Control& get(const QWidget& window, const char16_t* name) {
+    return *window.findChild<Control*>(QStringView(name).toString());
+  }
+  static QPushButton& button(const QWidget& window, const char16_t* name) {
+    return get<QPushButton>(window, name);
+  }
+  static void run(QPushButton& start) {
+    const QString name = start.text();
+    start.click();
+    EXPECT_EQ(start.text(), QStringLiteral("停止"));
+    wait_until([&] { return start.text() == name; });
+  }
+  LinkBox& list() { return get<LinkBox>(window, u"编辑框4"); }
+
+  TemporaryFolder folder;
+  TestShop shop;
+  std::unique_ptr<Http> http = make_http();
+  WaitingPages pages;
+  DesktopRecorder desktop;
+  Preferences preferences{folder / "config", folder / "data"};
+  MainWindow window{{*http, pages, desktop, preferences, folder / "data"}};
+};
+
+TEST_F(CollectorTest, AWholeShopGoesIntoTheList) {
+  list().set_list("http://a.com/1\r\n");
+  QDialog& dialog = open(u"collect_shop");
+  button(dialog, u"按钮2").click();
+  EXPECT_TRUE(dialog.findChild<QMessageBox*>());
+  EXPECT_EQ(list().list(), "http://a.com/1\n");
+
+  get<QSlider>(dialog, u"滑块条1").setValue(0);
+  get<QLineEdit>(dialog, u"编辑框1").setText(QStringLiteral(" https://shop100.1688.com/page/offerlist.htm"));
+  run(button(dialog, u"按钮1"));
+  EXPECT_EQ(get<QLineEdit>(dialog, u"编辑框1").text(), QStringLiteral("http://shop100.1688.com"));
+  EXPECT_EQ(get<QLabel>(dialog, u"标签4").text(), QStringLiteral("共获得 3 个宝贝链接！"));
+  preferences.store.batch.xx36 = true;
+  button(dialog, u"按钮2").click();
+  EXPECT_FALSE(dialog.isVisible());
+  EXPECT_EQ(list().list(),
+            "http://a.com/1\nhttp://detail.1688.com/offer/611.html\nhttp://detail.1688.com/offer/612.html\n"
+            "http://detail.1688.com/offer/613.html\n");
+}
+
+TEST_F(CollectorTest, CategoriesBecomeFolders) {
+  QDialog& dialog = open(u"category_download");
+  get<QSlider>(dialog, u"滑块条1").setValue(1);
+  get<QLineEdit>(dialog, u"编辑框1").setText(QStringLiteral("shop100.tmall.com"));
+  run(button(dialog, u"按钮1"));
+  auto& rows = get<QTreeWidget>(dialog, u"超级列表框1");
+  ASSERT_EQ(rows.topLevelItemCount(), 2);
+  rows.topLevelItem(0)->setCheckState(0, Qt::Checked);
+  run(button(dialog, u"按钮3"));
+  button(dialog, u"按钮2").click();
+  EXPECT_EQ(list().list(), "-------->旗袍<--------\nhttp://detail.tmall.com/item.htm?id=812\n");
+  wait_until([&] { return window.findChildren<QDialog*>().isEmpty(); });
+
+  QDialog& next = open(u"category_download");
+  EXPECT_EQ(get<QLineEdit>(next, u"编辑框1").text(), QStringLiteral("http://shop100.tmall.com"));
+  EXPECT_EQ(get<QTreeWidget>(next, u"超级列表框1").topLevelItem(1)->text(2), QStringLiteral("丝巾 /手包"));
+}
+
+TEST_F(CollectorTest, KeywordsBecomeFolders) {
+  QDialog& dialog = open(u"collect_search");
+  get<QPlainTextEdit>(dialog, u"编辑框1").setPlainText(QStringLiteral("女包\n\n 包 \n女包"));
+  get<QComboBox>(dialog, u"组合框1").setCurrentText(QStringLiteral("拼多多"));
+  get<QSlider>(dialog, u"滑块条1").setValue(1);
+  run(button(dialog, u"按钮1"));
+  button(dialog, u"按钮2").click();
+  EXPECT_EQ(list().list(),
+            "-------->女包_拼多多_默认_1-1<--------\nhttp://mobile.yangkeduo.com/goods.html?goods_id=62001\n"
+            "http://mobile.yangkeduo.com/goods.html?goods_id=62002\n-------->包_拼多多_默认_1-1<--------\n");
+}
+
+TEST_F(CollectorTest, ClosingEndsTheWaitForALogin) {
+  shop.page("shop300.taobao.com/search.htm", "<title>登录</title><form id=login-form></form>");
+  QDialog& dialog = open(u"collect_shop");
+  get<QLineEdit>(dialog, u"编辑框1").setText(QStringLiteral("shop300.taobao.com"));
+  button(dialog, u"按钮1").click();
+  wait_until([&] { return pages.waits.load(); });
+  dialog.close();
+  wait_until([&] { return window.findChildren<QDialog*>().isEmpty(); });
+}
+
+TEST_F(CollectorTest, CheckedLinksComeBack) {
+  shop.page("a.com/1", "<title>裙</title>");
+  shop.page("a.com/2", "<title>裙</title>商品已下架");
+  list().set_list("http://a.com/1\r\nhttp://a.com/2\r\n");
+  QDialog& dialog = open(u"check_links");
+  button(dialog, u"按钮2").click();
+  run(button(dialog, u"按钮1"));
+  EXPECT_EQ(get<QLabel>(dialog, u"透明标签7").text(), QStringLiteral("无效网址：1 个"));
+  get<QAbstractButton>(dialog, u"选择框1").setChecked(true);
+  button(dialog, u"按钮3").click();
+  EXPECT_EQ(list().list(), "http://a.com/1\n");
+
+  // A batch that runs keeps its own.
+  make_folders(folder / "save");
+  get<QLineEdit>(window, u"编辑框2").setText(path_to_qstring(folder / "save"));
+  shop.answer("item.taobao.com/item.htm?id=9", {.delay = std::chrono::seconds(1)});
+  list().set_list("http://item.taobao.com/item.htm?id=9\r\n");
+  button(window, u"按钮2").click();
+  EXPECT_FALSE(list().isEnabled());
+  button(dialog, u"按钮3").click();
+  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\nhttp://a.com/1\n");
+}
+
+}  // namespace
