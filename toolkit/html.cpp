@@ -97,9 +97,10 @@ Text inside_div(View html, View begin) {
 
 Text without_wrapper(View html, View tag) {
   const std::size_t open = find(html, "<" + Text(tag), 0, Case::any);
-  if (open == npos) return Text(html);
-  const std::size_t begin = html.find('>', open);
-  if (begin == npos) return Text(html);
-  const View inside = html.substr(begin + 1);
-  return Text(inside.substr(0, find(inside, "</" + Text(tag), 0, Case::any)));
+  const std::size_t inside = open == npos ? npos : html.find('>', open);
+  if (inside == npos) return Text(html);
+  const Text end = "</" + Text(tag) + ">";
+  const std::size_t close = std::min(find(html, end, inside, Case::any), html.size());
+  return Text(html.substr(0, open)) + Text(html.substr(inside + 1, close - inside - 1)) +
+         Text(html.substr(std::min(close + end.size(), html.size())));
 }

@@ -19,4 +19,4 @@ Text remove_scripts(View html);
 Text remove_attribute(View html, View name);
 Text remove_parts(View html, View begin, View end);  // marks included, letters in any case
 Text inside_div(View html, View begin);              // behind the mark, up to the </div> that belongs to it
-Text without_wrapper(View html, View tag);  // what <tag …> and </tag> enclose; all of it without them
+Text without_wrapper(View html, View tag);           // without the first <tag …> and its </tag>

@@ -30,6 +30,7 @@ bool opens_json_string(View mark, View end) {
 Text address_in(View text, const PictureCuts& cuts) {
   Text address = opens_json_string(cuts.each, cuts.end) ? json_string(text) : before(text, cuts.end);
   for (const Text& mark : cuts.cut_at) address = before(address, mark);
+  if (cuts.without_size && contains(address, ".jpg_")) address = before(address, ".jpg_") + ".jpg";
   return cuts.prefix + rewritten(address, cuts.rewrites);
 }
 

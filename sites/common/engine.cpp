@@ -39,7 +39,7 @@ void read_page(Item& item) {
   Work& work = item.work();
   if (work.site.read_page) work.site.read_page(item);
   if (item.record_title.empty()) item.record_title = item.title;
-  item.title = title_to_file_name(title_to_file_name(item.title));
+  item.title = replace(title_to_file_name(title_to_file_name(item.title)), "  ", " ");
 }
 
 void write_shortcut(Item& item) {

@@ -3,6 +3,11 @@
 
 namespace {
 
+// As the shop called it.
+Text own_name(const RemotePicture& picture) {
+  return before(last_part(picture.url), picture_extension_from_url(picture.url));
+}
+
 // A … Z, AA, AB …
 Text letters(int rank) {
   const Text last(1, static_cast<char>('A' + rank % 26));
@@ -23,8 +28,7 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
   switch (kind) {
     case Kind::main:
       // Beside other items the numbers would all be the same.
-      if (work.beside_others)
-        return rewritten(Text(last_part(picture.url)), {{".jpg", "", Case::any}, {"_800x800"}});
+      if (work.beside_others) return replace(own_name(picture), "_800x800", "");
       return std::to_string(number) + work.name_suffix;
     case Kind::sku:
       return colour_name(work, picture, number);
@@ -77,7 +81,7 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
 // The user sorts nothing into folders: pictures keep the names that the shop gave them.
 Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
   if (kind == Kind::mobile) return padded(number, 3) + "_" + work.names.id;
-  return before(last_part(picture.url), picture_extension_from_url(picture.url));
+  return own_name(picture);
 }
 
 }  // namespace

@@ -15,8 +15,8 @@ struct Orders {
   bool measure = false;
   bool only_first = false;
   bool no_duplicates = false;  // of the kind; of other pictures: of all kinds
-  bool no_repeats = false;     // an address that comes again is passed over …
-  bool names_count = false;    // … unless it has another name
+  bool no_repeats = false;     // an address that comes again is passed over, unless it has a new name …
+  bool places_count = false;   // … or, without any, a place of its own
   bool always_jpg = false;
   bool counted = true;
   int progress = 1;
@@ -37,7 +37,7 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
     case Kind::sku:
       return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
               .no_repeats = true,
-              .names_count = site.sku.keep_repeats,
+              .places_count = site.sku.keep_repeats,
               .always_jpg = site.sku.always_jpg};
     case Kind::description:
       return {.widest = filters.xx26 ? filters.nl26 : 0,
@@ -106,9 +106,11 @@ class PictureStep {
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
       url = complete_address(work_.page_address, url);
-      const Text own_name = picture.name.empty() ? std::to_string(place) : picture.name;
-      const bool repeat = orders_.no_repeats &&
-                          !seen.insert(http_form(url) + (orders_.names_count ? "\n" + own_name : "")).second;
+      const bool by_place = orders_.places_count && picture.name.empty();
+      const Text own_name = by_place ? std::to_string(place) : picture.name;
+      const bool same_address = !seen.insert(http_form(url)).second;
+      const bool same_name = !seen.insert(http_form(url) + "\n" + own_name).second;
+      const bool repeat = orders_.no_repeats && same_address && (own_name.empty() || same_name);
       const bool shows_goods = kind_ == Kind::main || kind_ == Kind::sku;
       if (url.empty() || repeat || (shows_goods && is_placeholder(url, work_.site.placeholders))) {
         if (kind_ == Kind::sku) work_.advance(1);

@@ -20,6 +20,7 @@ struct PictureCuts {
   Text prefix{};                    // put in front of what was cut
   std::vector<Rewrite> rewrites{};  // to the large picture
   std::vector<Text> cut_at{};       // the address ends before the first of these
+  bool without_size = false;        // "a.jpg_60x60.jpg" is a.jpg in a smaller size
   struct Name {
     Text begin{}, end = "\"";
     enum class Where {
@@ -70,7 +71,8 @@ struct MainRules {
 };
 struct SkuRules {
   bool limit_width = false, always_jpg = false;
-  bool keep_repeats = false;  // only address and name together make a repeat
+  // An address that comes again with a new name is a colour of its own. This: also without any name.
+  bool keep_repeats = false;
   // Beside the name, unless the user wants no numbers: "3_红色", or on the side that he chose.
   enum class Number { none, front, by_side } number = Number::none;
 };

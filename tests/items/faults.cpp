@@ -219,8 +219,9 @@ TEST(Faults, ItemsOfOneTitleKeepApartAndEachFindsItsOwnAgain) {
   EXPECT_EQ(world.files(), (Files{"DRESS_4/1.jpg", "Dress/1.jpg", "Dress_2/1.jpg", "Dress_3/1.jpg"}));
 
   site.beside_others = true;
+  shop.page("www.test.com/item", test_page("Dress", "//img.test.com/1.png"));
   for (const char* id : {"1", "2", "1"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
-  EXPECT_TRUE(world.files().contains("1.jpg") && world.files().contains("1_2.jpg") &&
-              !world.files().contains("1_3.jpg"));
+  EXPECT_TRUE(world.files().contains("1.png") && world.files().contains("1_2.png") &&
+              !world.files().contains("1_3.png"));
 }
 }  // namespace

@@ -68,7 +68,7 @@ const struct {
     {".txt", "text/plain"},        {".jpg", "image/jpeg"},
     {".jpeg", "image/jpeg"},       {".png", "image/png"},
     {".gif", "image/gif"},         {".webp", "image/webp"},
-    {".mp4", "video/mp4"},
+    {".mp4", "video/mp4"},         {".flv", "video/x-flv"},
 };
 
 Text type_of(View place, View body) {
@@ -133,7 +133,7 @@ Reply reply_from_file(const Path& file, const Address& asked) {
 // that the address tells ("…_60x60.jpg").
 std::optional<Reply> made_up_media(const Address& asked) {
   const Text type = type_of(asked.place, {});
-  if (type == "video/mp4")
+  if (type.starts_with("video/"))
     return Reply{.body = Bytes("\0\0\0\x18"
                                "ftypmp42",
                                12) +
