@@ -2,9 +2,13 @@
 // Every shop that is built. The dispatch table in routes.cpp says which links it takes.
 #include "sites/common/site.h"
 
+extern const Site download_360haoyao_item;
+extern const Site download_365autogo_product;
 extern const Site download_9ji_item;
 extern const Site download_aliexpress_item;
+extern const Site download_anta_product;
 extern const Site download_baidu_mall_item;
+extern const Site download_biyao_product;
 extern const Site download_daling_item;
 extern const Site download_dangdang_item;
 extern const Site download_fenqile_item;
@@ -12,15 +16,19 @@ extern const Site download_gome_item;
 extern const Site download_haier_mall_item;
 extern const Site download_juanpi_deal;
 extern const Site download_mogujie_item;
+extern const Site download_okbuy_item;
 extern const Site download_pinzhi365_item;
 extern const Site download_sfbest_item;
 extern const Site download_suning_item;
 extern const Site download_tianhong_item;
 extern const Site download_ule_item;
 extern const Site download_vip_item;
+extern const Site download_vmall_product;
 extern const Site download_vvic_item;
 extern const Site download_xiaomi_youpin_item;
+extern const Site download_yanxuan_item;
 extern const Site download_yhd_item;
+extern const Site download_yohobuy_product;
 
 Text aliexpress_id(View link);
 Outcome download_direct_file_link(const ItemRun&);

@@ -1,0 +1,24 @@
+// Biyao: the page carries everything as JSON; a size's name stands in front of its picture.
+#include "sites/sites.h"
+
+const Site download_biyao_product{
+    .key = "biyao",
+    .page = {.marker = "必要商城"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(json_value(item.page, "longProductName"), "/", "／");
+          item.id = json_value(item.page, "suId");
+        },
+    .beside_others = true,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "imgList\":[{", "}],"), {.each = "largeImg\":\""});
+        },
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "sizeList\":{", "}],"),
+                          {.name = {.begin = "des\":\"", .where = PictureCuts::Name::Where::before}});
+        },
+    .sku = {.always_jpg = true},
+    .description = [](Item& item) { return json_value(item.page, "productDetail"); },
+};

@@ -1,0 +1,62 @@
+// Vmall: a script lists each picture as a path and a name; the mobile site's interface gives the description.
+#include "sites/sites.h"
+
+namespace {
+
+// Letters and slashes may stand as entities or escapes.
+Text plain(View text) {
+  return decode_numeric_entities(json_unescape(text));
+}
+
+RemotePicture large_picture(const Item& item, View path, View file) {
+  if (path.empty() || file.empty()) return {};
+  const Text place = "/pimages/" + plain(path) + "800_800_" + plain(trim(file));
+  return {"https://" + item.host("pictures", "res.vmallres.com") + replace(place, "//", "/")};
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  std::vector<RemotePicture> found;
+  for (const Text& entry : entries(piece(item.page, "var _imgName,", "</script>"), "{name:\"", ""))
+    found.push_back(large_picture(item, piece(entry, " path:\"", "\""), before(entry, "\"")));
+  return found;
+}
+
+std::vector<RemotePicture> colours(Item& item) {
+  std::vector<RemotePicture> found;
+  for (const Text& entry : entries(piece(item.page, "var _imgName", "</script>"), " name : \"", "")) {
+    found.push_back(
+        large_picture(item, piece(entry, "photoPath : \"", "\""), piece(entry, "photoName : \"", "\"")));
+    found.back().name = decode_numeric_entities(json_string(entry));
+  }
+  return found;
+}
+
+Text description(Item& item) {
+  const Text sku = "skuId=" + before(piece(item.page, "skulist=\"", "\""), ",");
+  const Text answer =
+      item.get({.url = "//" + item.host("interface", "m.vmall.com") + "/product/prdDetailInfo.json?&" + sku,
+                .method = "POST",
+                .body = sku});
+  if (answer.empty()) item.part_is_gone();
+  // The HTML, or an object that holds it.
+  const Text info = json_value(answer, "prddetailinfo");
+  return info.empty() || info.starts_with('{') ? json_value(info.empty() ? answer : info, "detail") : info;
+}
+
+}  // namespace
+
+const Site download_vmall_product{
+    .key = "vmall",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/"); },
+    .page = {.marker = "华为商城"},
+    .read_page =
+        [](Item& item) {
+          item.title = piece(item.page, "bread-pro-name\">", "</");
+          if (item.title.empty()) item.title = piece(item.page, "<title>", "</");
+          item.title = plain(item.title);
+        },
+    .main_pictures = main_pictures,
+    .sku_pictures = colours,
+    .sku = {.always_jpg = true},
+    .description = description,
+};
