@@ -1,0 +1,50 @@
+// Comix: the shop for everyone and the one for companies show the same goods on different pages.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+namespace {
+
+const std::vector<Rewrite> to_large{{"/img350/", "/img800/"}, {"/img100/", "/img800/"}};
+
+void read_link(Item& item) {
+  item.id = before(last_part(item.link), ".");
+}
+
+void read_page(Item& item) {
+  item.title = replace(piece(item.page, "<title>", "</"), "/", "／");
+  item.article_number = text_between_markers(item.page, "货号：", "</");
+  item.item_code = text_between_markers(item.page, "商品编号：", "</");
+}
+
+}  // namespace
+
+const Site download_comix_item{
+    .key = "comix",
+    .prepare = read_link,
+    .page = {.marker = "齐心"},
+    .read_page = read_page,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "listImg\">", "</ul>"),
+                          {.each = "src_H=\"", .rewrites = to_large});
+        },
+    .description =
+        [](Item& item) { return inside_div(item.page, "detail-con clearfix\" align=\"center\">"); },
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+};
+
+const Site download_comix_b2b_item{
+    .key = "comix_b2b",
+    .prepare = read_link,
+    .page = {.marker = "齐心"},
+    .read_page = read_page,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "procSmallListInner\">", "</div>"),
+                          {.each = "max=\"", .rewrites = to_large});
+        },
+    .description =
+        [](Item& item) { return piece(item.page, " text-align: center\">", "<div class=\"productDesc"); },
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+};
