@@ -50,6 +50,36 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   }
 }
 
+TEST(Sources, OfPicturesAreTriedInTurn) {
+  struct {
+    const Site& site;
+    View page;
+    std::set<std::string> pictures;  // as the server was asked for them
+  } const cases[] = {
+      {download_okbuy_item,
+       R"(好乐买<a class="zoomPicFlag" href="//x.com/nbn/s59_59_crop/a.jpg"></a> <a href="//x.com/shop.jpg"></a>)"
+       R"(<a class="zoomPicFlag" href="//x.com/b.jpg"></a>)",
+       {"x.com/a.jpg", "x.com/b.jpg"}},
+      {download_13qh_goods,
+       R"(俏货网<table><tbody><tr><td>尺码</td></tr></tbody></table><script>var sku = [{"pic":"x.com\/a_400x400.jpg",)"
+       R"("text":"\"红\""},{"pic":"https:\/\/x.com\/b_40x40.jpg"}];</script>)",
+       {"x.com/a.jpg", "x.com/b.jpg"}},
+      {download_17huo_item,
+       R"(一起火<ul class="img_list"><img class="lit_img" src="//x.com/a.jpg_80x80.jpg"></ul>)",
+       {"x.com/a.jpg"}},
+  };
+  for (const auto& told : cases) {
+    TestShop shop("none");
+    shop.page("shop.com/goods/1.html", told.page);
+    ItemWorld world;
+    world.run(told.site, "http://shop.com/goods/1.html");
+    std::set<std::string> asked;
+    for (const SeenRequest& request : shop.requests())
+      if (request.host == "x.com") asked.insert(request.host + request.path);
+    EXPECT_EQ(asked, told.pictures);
+  }
+}
+
 TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
   struct {
     const Site& site;

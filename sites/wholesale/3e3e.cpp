@@ -1,0 +1,26 @@
+// 3e3e: only the page tells the product's id; the video comes before the pictures, as number 0.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+const Site download_3e3e_product{
+    .key = "3e3e",
+    .page = {.marker = "生意网"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(piece(item.page, "ft-yahei\" title=\"", "\""), "/", "／");
+          item.id = text_between_markers(item.page, "pid='", "'");
+        },
+    .beside_others = true,
+    .main_videos =
+        [](Item& item) {
+          return std::vector<Video>{{text_between_markers(item.page, "video-flv\" data-url=\"", "\""), "0"}};
+        },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "thumblist\">", "</ul>"), {.each = "big=\"", .cut_at = {"?"}});
+        },
+    .description =
+        [](Item& item) {
+          return replace(inside_div(item.page, "product-details-content\">"), "\\n", "\r\n");
+        },
+};

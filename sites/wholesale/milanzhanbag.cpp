@@ -1,0 +1,22 @@
+// Milanzhan: the page writes its attributes in single quotes, and only it tells the item's id.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+const Site download_milanzhan_item{
+    .key = "milanzhanbag",
+    .page = {.marker = "米兰"},
+    .read_page =
+        [](Item& item) {
+          item.title = contains(item.page, "productName='")
+                           ? text_between_markers(item.page, "productName='", "'")
+                           : text_between_markers(item.page, "<title>", " - 米兰站");
+          item.title = replace(item.title, "/", "／");
+          item.id = replace(text_between_markers(item.page, "jsp?id=", "\""), "&", "");
+        },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "imgDivs'>", "</ul>"),
+                          {.each = "href='//", .end = "'", .cut_at = {"!"}});
+        },
+    .description = [](Item& item) { return inside_div(item.page, "'richContent'>"); },
+};

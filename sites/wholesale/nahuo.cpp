@@ -1,0 +1,26 @@
+// Nahuo: the picture server adds sizes behind "!".
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+const Site download_nahuo_product{
+    .key = "nahuo",
+    .page = {.marker = "酷有"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(before(piece(item.page, "<title>", "</"), " - "), "/", "／");
+          item.id = text_between_markers(item.page, "new Detail('", "'");
+          item.article_number = text_between_markers(item.page, "货号：", "，");
+        },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "sm-img-gallery", "</div>"),
+                          {.each = "data-zoom-image=\"", .cut_at = {"!thum."}});
+        },
+    .description =
+        [](Item& item) {
+          // Its end stands behind those of the blocks around it.
+          const Text html = piece(item.page, "sm-item-content\">", "<!--实时订单 tab-->");
+          return remove_parts(remove_parts(html, "</div", ">"), "<div", ">");
+        },
+    .description_rules = {.cut_at = {"!"}},
+};

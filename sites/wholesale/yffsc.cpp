@@ -1,0 +1,20 @@
+// Yffsc: the main pictures stand in the data of a script.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+const Site download_yffsc_item{
+    .key = "yffsc",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "shop/item-"); },
+    .page = {.marker = "意法网"},
+    .read_page =
+        [](Item& item) {
+          item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"意法网"}});
+        },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "items:", "});"),
+                          {.each = "levelB : '", .end = "'", .rewrites = {{"_60.", "."}}});
+        },
+    .description = [](Item& item) { return inside_div(item.page, "ncs-goods-info-content\">"); },
+};
