@@ -79,10 +79,6 @@ StitchWindow::StitchWindow(SettingsFile& file, Desktop& desktop, const Path& sav
       last_picture_folder_(path_to_qstring(save_folder)),
       form_(std::make_unique<Ui::StitchWindowForm>()) {
   form_->setupUi(this);
-  // The skin adds to the width of the controls.
-  for (QWidget* control : findChildren<QWidget*>()) control->ensurePolished();
-  form_->滚动区->setMinimumWidth(form_->分组框1->minimumSizeHint().width() +
-                                 form_->滚动区->verticalScrollBar()->sizeHint().width());
   resize(size().boundedTo(room_for(*this)));
   for (const auto& [key, control, standard] : settings())
     set_value(control, file.read(section, key, standard));
@@ -163,12 +159,21 @@ bool StitchWindow::eventFilter(QObject* object, QEvent* event) {
   return QWidget::eventFilter(object, event);
 }
 
+// Only now the controls know how wide they are in this skin.
+void StitchWindow::showEvent(QShowEvent* event) {
+  QWidget::showEvent(event);
+  form_->滚动区->setMinimumWidth(form_->分组框1->minimumSizeHint().width() +
+                                 form_->滚动区->verticalScrollBar()->sizeHint().width());
+}
+
 // The main window gives way together with this one.
 void StitchWindow::changeEvent(QEvent* event) {
   QWidget::changeEvent(event);
   if (event->type() != QEvent::WindowStateChange) return;
   const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
-  if (was != isMinimized()) emit minimized(isMinimized());
+  if (was == isMinimized()) return;
+  emit minimized(isMinimized());
+  if (was) raise(), activateWindow();  // above the main window, which has just come back
 }
 
 void StitchWindow::closeEvent(QCloseEvent* event) {
@@ -238,6 +243,7 @@ void StitchWindow::measure(const QStringList& files, std::function<void(const St
   const auto read = [files,
                      width = form_->选择框1->isChecked() ? form_->画板1->width() : 0](std::stop_token stop) {
     std::vector<StackedPicture> pictures;
+    pictures.reserve(static_cast<std::size_t>(files.size()));
     for (const QString& file : files) {
       if (stop.stop_requested()) break;
       const Path path = path_from_qstring(file);

@@ -25,6 +25,7 @@ class StitchWindow : public QWidget {
 
  protected:
   bool eventFilter(QObject*, QEvent*) override;
+  void showEvent(QShowEvent*) override;
   void changeEvent(QEvent*) override;
   void closeEvent(QCloseEvent*) override;
 

@@ -171,6 +171,27 @@ TEST_F(MainWindowTest, SettingsThatTheUserEditsByHandAreTakenIn) {
   EXPECT_TRUE(advanced.findChild<QCheckBox*>(QStringLiteral("选择框10"))->isChecked());
 }
 
+TEST_F(MainWindowTest, PictureToolsOpenFromTheirButtonsAndKeepTheirSettings) {
+  Started program(folder);
+  program.button(u"按钮11").click();
+  program.dialog()->findChild<QSpinBox*>(QStringLiteral("编辑框11"))->setValue(20);
+  program.dialog()->findChild<QPushButton*>(QStringLiteral("按钮2"))->click();
+  EXPECT_EQ(program.preferences.snapshot().watermark.font_size, 20);
+
+  const auto open = [&] {
+    program.button(u"按钮10").click();
+    const QWidgetList all = QApplication::topLevelWidgets();
+    return std::count_if(all.begin(), all.end(),
+                         [](auto* w) { return w->objectName() == u"StitchWindowForm"; });
+  };
+  EXPECT_EQ(open(), 1);
+  EXPECT_EQ(open(), 1);
+  program.window.quit();
+  const SettingsFile file(folder / "config/qvmo_set.ini");
+  EXPECT_EQ(file.read("下图水印", "字号"), "20");
+  EXPECT_EQ(file.read("长图设置", "saveurl"), to_text(folder / "save"));
+}
+
 TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   std::filesystem::rename(folder / "save", folder / "unplugged");
   {

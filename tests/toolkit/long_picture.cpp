@@ -63,7 +63,7 @@ TEST_F(LongPictureTest, SlicesShowWhatStandsThere) {
 
 TEST_F(LongPictureTest, OneGreyPictureNeedsNoPage) {
   picture.slices = {};
-  picture.look.grey = true;
+  picture.look.grey = true, picture.look.smoothing = 100;
   ASSERT_FALSE(save_long_picture(picture, save, "long", [](int) {}, {}));
   EXPECT_EQ(saved_files(), std::vector<Text>{"long.jpg"});
   EXPECT_TRUE(saved("long.jpg").isGrayscale());
