@@ -56,7 +56,10 @@ void MainWindow::open_tool(auto... more) {
     tool = new Tool(this, program_, more...);
     connect(tool, &Collector::links_taken, this, &MainWindow::take_links);
     if constexpr (std::is_same_v<Tool, CategoryLinks>)  // both leave the screen together
-      connect(tool, &CategoryLinks::minimized, this, &QWidget::setHidden);
+      connect(tool, &CategoryLinks::minimized, this, [this, tool](bool minimized) {
+        setHidden(minimized);
+        if (!minimized) tool->raise(), tool->activateWindow();
+      });
   }
   tool->showNormal();
   tool->raise();
