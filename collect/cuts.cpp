@@ -65,24 +65,28 @@ Text between(View page, View begin, View end) {
 }
 
 Text attribute(View tag, View name) {
+  Text line(tag);  // a tag may go over several
+  std::ranges::replace_if(
+      line, [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
   const Text mark = " " + Text(name) + "=";
-  const std::size_t at = find(tag, mark, 0, Case::any);
+  const std::size_t at = find(line, mark, 0, Case::any);
   if (at == View::npos) return {};
-  View value = tag.substr(at + mark.size());
+  View value = View(line).substr(at + mark.size());
   const bool quoted = value.starts_with('"') || value.starts_with('\'');
-  const View end = quoted ? value.substr(0, 1) : View(" >");
+  const Text end = quoted ? Text(value.substr(0, 1)) : " >";
   if (quoted) value.remove_prefix(1);
   return trim(value.substr(0, value.find_first_of(end)));
 }
 
 std::vector<Anchor> anchors(View html) {
   std::vector<Anchor> result;
-  for (const Text& link : entries(html, "<a ", "</a>")) {
-    const Text tag = " " + before(link, ">");
+  for (const Text& link : entries(html, "<a", "</a>")) {
+    const Text tag = before(link, ">");
+    if (tag.empty() || tag[0] > ' ') continue;  // <abbr> and its like
     result.push_back(
         {.href = replace(attribute(tag, "href"), "&amp;", "&"),
          .title = attribute(tag, "title"),
-         .text = trim(strip_html_to_text(View(link).substr(std::min(tag.size(), link.size()))))});
+         .text = trim(strip_html_to_text(View(link).substr(std::min(tag.size() + 1, link.size()))))});
   }
   return result;
 }
