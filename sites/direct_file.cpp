@@ -24,7 +24,7 @@ Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
   const Text kind = to_text(file.extension());
   const bool is_text = contains_any(kind, {".css", ".js"}, Case::any);
   return is_text ? run.http.send({.url = link}, run.stop, &file)
-                 : fetch_file(run.http, run.stop, link, &file);
+                 : fetch_file(run.http, run.stop, {.url = link, .media = true}, &file);
 }
 
 // Files of other kinds, and pictures that nothing is asked of, stay as they came.

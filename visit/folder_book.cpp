@@ -106,6 +106,17 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
   append_file(file_, owner + "\t" + path + "\n");
 }
 
+std::optional<Path> FolderBook::find_in(const Path& parent, View link) {
+  const std::lock_guard lock(mutex_);
+  const Text owner = http_form(link);
+  std::error_code ignored;
+  for (const auto& entry : fs::directory_iterator(parent, ignored)) {
+    const auto known = owners().find(compare_form(entry));
+    if (known != owners().end() && known->second == owner) return entry.path();
+  }
+  return std::nullopt;
+}
+
 Path FolderBook::claim(const Path& wanted, View link) {
   const std::lock_guard lock(mutex_);
   // Its own comes first, also when the folder in front of it is gone.

@@ -11,6 +11,8 @@ class FolderBook {
   explicit FolderBook(Path file) : file_(std::move(file)) {}  // read when it is first asked
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
   Path claim(const Path& wanted, View link);
+  // The folder in `parent` that this link has, whatever its name.
+  std::optional<Path> find_in(const Path& parent, View link);
   bool take(const Path& place, View link);   // false: it is another link's
   void adopt(const Path& place, View link);  // a file that no link is known for
   Path notes(const Path& folder) const;      // where its item keeps what it knows of its files

@@ -64,8 +64,8 @@ BrowserPage Visit::browser(const PageRequest& request) {
   return run_.pages.get(request, run_.stop);
 }
 
-Answer Visit::fetch_file(const Text& address, const Path* into) {
-  return ::fetch_file(http_, run_.stop, address, into);
+Answer Visit::fetch_file(const Request& request, const Path* into) {
+  return ::fetch_file(http_, run_.stop, request, into);
 }
 
 Text Visit::host(View role, View known) const {
@@ -152,9 +152,9 @@ void Visit::count_new_file() {
 namespace {
 
 // Pictures always come through the memory: that bounds their size and time, and half of one is found out.
-Answer fetch_once(Http& http, const std::stop_token& stop, const Text& address, const Path* into) {
+Answer fetch_once(Http& http, const std::stop_token& stop, const Request& request, const Path* into) {
   const bool direct = into && !names_picture(to_text(into->filename()));
-  Answer answer = http.send({.url = address, .media = true}, stop, direct ? into : nullptr);
+  Answer answer = http.send(request, stop, direct ? into : nullptr);
   if (direct || !answer.ok()) return answer;
   if (!answer.sure_end && broken_off(answer.body)) answer.end = Answer::End::broken;
   if (!into || !answer.ok()) return answer;
@@ -166,8 +166,8 @@ Answer fetch_once(Http& http, const std::stop_token& stop, const Text& address, 
 
 }  // namespace
 
-Answer fetch_file(Http& http, std::stop_token stop, const Text& address, const Path* into) {
-  const auto fetch = [&] { return fetch_once(http, stop, address, into); };
+Answer fetch_file(Http& http, std::stop_token stop, const Request& request, const Path* into) {
+  const auto fetch = [&] { return fetch_once(http, stop, request, into); };
   Answer answer = fetch();
   switch (answer.end) {
     case Answer::End::stopped:
@@ -175,7 +175,7 @@ Answer fetch_file(Http& http, std::stop_token stop, const Text& address, const P
     case Answer::End::disk_full:
       return answer;
     case Answer::End::no_media:
-      return names_picture(address) ? fetch() : answer;
+      return names_picture(request.url) ? fetch() : answer;
     default:
       return answer.ok() ? answer : fetch();
   }

@@ -75,7 +75,10 @@ class Visit {
   BrowserPage browser(const PageRequest&);
   // A picture, video or other file, once more where that may help. With a path it goes into that file. Any
   // thread may call.
-  Answer fetch_file(const Text& address, const Path* into = nullptr);
+  Answer fetch_file(const Text& address, const Path* into = nullptr) {
+    return fetch_file(Request{.url = address, .media = true}, into);
+  }
+  Answer fetch_file(const Request&, const Path* into = nullptr);  // one with headers of its own
 
   // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
   // may hold another one, as "SITE.ROLE".
@@ -121,4 +124,4 @@ class Visit {
 };
 
 // The same without a visit.
-Answer fetch_file(Http&, std::stop_token, const Text& address, const Path* into = nullptr);
+Answer fetch_file(Http&, std::stop_token, const Request&, const Path* into = nullptr);
