@@ -1,5 +1,6 @@
 #include "toolkit/clock.h"
 
+#include <array>
 #include <chrono>
 #include <random>
 
@@ -20,6 +21,13 @@ Text date_digits(std::time_t time) {
   Text digits = datetime_to_text(time);
   std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
   return digits;
+}
+
+Text time_stamp(const char* format, std::time_t time) {
+  std::tm t{};
+  localtime_r(&time, &t);
+  std::array<char, 64> text;
+  return Text(text.data(), std::strftime(text.data(), text.size(), format, &t));
 }
 
 int random_between(int low, int high) {

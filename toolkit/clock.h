@@ -7,5 +7,7 @@
 std::int64_t current_time_millis();
 Text datetime_to_text(std::time_t time = std::time(nullptr));  // 2024-3-5 7:4:9, local time
 Text date_digits(std::time_t time = std::time(nullptr));       // 202435749: none padded, joined
+// As strftime writes it, local time.
+Text time_stamp(const char* format, std::time_t time = std::time(nullptr));
 int random_between(int low, int high);
 Text random_digit_string(int count);

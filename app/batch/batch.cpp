@@ -1,12 +1,11 @@
 #include "app/batch/batch.h"
 
 #include <algorithm>
-#include <array>
-#include <ctime>
 #include <mutex>
 
 #include "app/batch/link_list.h"
 #include "platform/memory.h"
+#include "toolkit/clock.h"
 #include "toolkit/links.h"
 #include "toolkit/names.h"
 
@@ -21,14 +20,6 @@ bool wants_pictures(const Options& o) {
 
 bool can_write_in(const Path& folder) {
   return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
-}
-
-Text time_stamp(const char* format) {
-  const std::time_t now = std::time(nullptr);
-  std::tm time{};
-  localtime_r(&now, &time);
-  std::array<char, 32> digits;
-  return Text(digits.data(), std::strftime(digits.data(), digits.size(), format, &time));
 }
 
 // For a file system that refuses the name as it is.

@@ -1,0 +1,176 @@
+#pragma once
+// The album engine: what one site does differently is a constant, and this is what its hooks see and call.
+#include "visit/batch_tables.h"
+#include "visit/visit.h"
+
+// A row of the window's list.
+struct Album {
+  Text title{}, count{}, url{};  // url: its page, or its id where the site has no page for it
+  Text cover{};                  // an address; the row shows the picture
+  Text owner{};
+  std::map<Text, Text, std::less<>> more{};  // columns that few windows have, and what else the listing found
+  int row = -1;                              // in the window; -1: it has none yet
+};
+
+Text name_of(const Album&);  // its title as files may have it, else its id
+
+// A picture or video of an album. One without an address is passed over, but takes its number all the same.
+struct Shot {
+  Text url{};
+  Text name{};            // without ending; "": the running number
+  bool numbered = false;  // "3_name"
+  Text ending{};          // "": as its address has it
+  std::vector<Text> headers{};
+  bool video = false;  // takes no number and no watermark
+};
+
+// What became of one.
+struct SavedShot {
+  const Shot& shot;
+  int number;
+  Path file;
+  enum class End { saved, missing, kept } end;  // kept: it was there already
+};
+
+// The window as it stood when the button was pressed, by the names that its form gives to the options.
+struct AlbumOrder {
+  std::map<Text, Text, std::less<>> options{};  // "1" for a box that is ticked
+  std::vector<Album> albums{};                  // the ticked rows, from the top
+  int rows = 0;
+};
+
+// The window as a worker sees it. Every call may come from any thread.
+class AlbumHost : public VisitHost {
+ public:
+  virtual void overall(int position) = 0;  // of all albums, 0 to 100
+  virtual void add_row(const Album&, const Bytes& cover) = 0;
+  virtual void change_row(int row, const Text& column, const Text&) = 0;
+  virtual void clear_rows() = 0;
+  virtual void change_option(const Text& option, const Text&) = 0;
+  virtual void log(const Text& line) = 0;
+  virtual void message(const Text&) = 0;               // a box with OK; nobody waits for it
+  virtual void show_browser(const Text& address) = 0;  // the built-in one
+  virtual void open_page(const Text& address) = 0;     // in the user's own browser
+};
+
+struct AlbumJob {
+  const AlbumOrder& order;
+  AlbumHost& host;
+  Http& http;
+  Pages& pages;
+  FolderBook& folders;
+  std::stop_token stop;
+};
+
+struct AlbumSite;
+
+class AlbumRun : public Visit {
+ public:
+  AlbumRun(const AlbumSite&, const AlbumJob&);
+
+  const Text& text(View option) const;
+  int number(View option) const;
+  bool ticked(View option) const { return text(option) == "1"; }
+  void change(View option, View text);  // in the window, too
+  Text typed_address();                 // of the box, without blanks and with a scheme
+  struct PageRange {
+    int first, last;
+  };
+  PageRange page_range();     // first_page and last_page, in whichever order they were typed
+  void refuse(View message);  // tells what the input lacks; nothing more is done
+  Text& value(View name);     // the site's own, for the whole run
+  bool is_new(View address);  // the first time in this run
+
+  // A page as text, tried again where that may help. One that stays away leaves the album unfinished.
+  Text page(const Request&, View marker = {});
+  Text page(View url, View marker = {}) { return page(Request{.url = Text(url)}, marker); }
+  Text cookie(View domain, View name) const;
+  Text built_page(const PageRequest&);                     // by scripts, in the browser
+  std::vector<Text> pages(const std::vector<Text>& urls);  // the same, up to four at a time
+
+  void clear_rows();
+  void add_rows(const std::vector<Album>&);       // with their covers
+  void add_row(Album&, const Bytes& cover = {});  // of one that is being downloaded, when it has none yet
+  void change_row(const Album&, View column, View text);
+  void log(View line);
+  void open_page(View address);     // in the user's own browser
+  void show_browser(View address);  // in the built-in one, whose logins hold for the requests
+  int rows() const { return rows_; }
+
+  // The album's folder, below the save folder; "" leaves a level out. No other album gets the last one, and
+  // the same album keeps the one that it has, whatever number it bears now.
+  void open(const Album&, const std::vector<Text>& levels);
+  void open_in(const Path& parent, const Album&, View name);
+  const Path& folder() const { return folder_; }
+  const Text& dated_name(View name);  // 20240305_070409_name, as the run began
+  Text dated_folder(View name) { return settings().store.batch.xx13 ? Text{} : dated_name(name); }
+  // Whether to ask for this page, from 1: by the album's count, or else as long as pages bring new pictures.
+  bool has_page(int number, int pictures_a_page) const;
+  int save(const std::vector<Shot>&);  // up to four at a time, numbered in their order; how many did not come
+  void lacks_something(View why);      // the album stays unfinished, for another reason than a missing file
+  int place() const { return place_; }  // of the album in this run, from 1
+  // A table that holds a row for each album of the run, below the save folder.
+  void add_to_table(const Path& file, View head, View row);
+
+  Outcome list();
+  Outcome download();
+
+ private:
+  struct File;
+  void end_of_list();
+  void begin(const Album&, std::size_t all);
+  void end(const Album&);
+  void remove_line(const Album&);
+  File file_for(const Shot&);
+  Answer fetch(const File&);
+  bool wants_marks(const File&) const;
+  void take(const File&, const Answer&);
+  void show_pictures();
+  Text remarks() const;
+
+  const AlbumSite& site_;
+  const AlbumJob& job_;
+  std::map<Text, Text, std::less<>> options_, values_;
+  std::set<Text> seen_;
+  Text dated_name_;
+  BatchTables tables_;
+  int rows_, place_ = 0, unfinished_ = 0;
+  Text problem_;  // the latest one
+
+  // Of the album at hand:
+  Path folder_;
+  int count_ = 0;   // as its site tells it; 0: unknown
+  int number_ = 0;  // of the latest picture
+  int pictures_ = 0, videos_ = 0, missing_ = 0;
+  bool page_missing_ = false, undone_before_ = false;
+  std::set<Text> addresses_;
+  bool brought_new_ = true;  // the latest page
+};
+
+// What the user reads on the way.
+struct AlbumWords {
+  Text nothing_to_do = "还未选择要下载的图册呢？";
+  Text running = "正在下载", done = "下载完成", stopped = "已停止";  // the state of a row
+  Text all_done = "已下载完成！", all_stopped = "已停止下载！";
+};
+
+// The hooks run on a thread of their own.
+struct AlbumSite {
+  const char* key = "";                               // names the site in the section 网址设置
+  void (*list)(AlbumRun&) = nullptr;                  // fills the list
+  void (*visit)(AlbumRun&) = nullptr;                 // shows the site in the browser
+  std::vector<Album> (*albums)(AlbumRun&) = nullptr;  // what to download; null: the ticked rows
+  bool bottom_row_first = false;
+  void (*fetch)(AlbumRun&, Album&) = nullptr;                // one of them
+  void (*end)(AlbumRun&) = nullptr;                          // after the last one
+  void (*before_picture)(AlbumRun&, const Shot&) = nullptr;  // called by several threads at once
+  Text (*log_line)(const SavedShot&) = nullptr;              // for windows that keep a log
+  bool keeps_files = false;                                  // a file that is there is not fetched again
+  AlbumWords words{};
+};
+
+enum class AlbumWork { list, visit, download };
+Outcome run_album_work(const AlbumSite&, AlbumWork, const AlbumJob&);
+
+// For picture servers that serve only their own site's visitors.
+std::vector<Text> browser_headers(View referer);

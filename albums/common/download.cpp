@@ -1,0 +1,205 @@
+// The albums of a run one after the other, and the pictures of each up to four at a time.
+#include <algorithm>
+#include <utility>
+
+#include "albums/common/album.h"
+#include "toolkit/clock.h"
+#include "toolkit/marks.h"
+#include "visit/ahead.h"
+
+namespace {
+
+Text id_of(const Album& album) {
+  View address = album.url;
+  while (address.ends_with('/')) address.remove_suffix(1);
+  return Text(last_part(address));
+}
+
+int percent(int part, int whole) {
+  return whole > 0 ? std::min(100, 100 * part / whole) : 0;
+}
+
+}  // namespace
+
+Text name_of(const Album& album) {
+  return safe_name(title_to_file_name(album.title), id_of(album));
+}
+
+struct AlbumRun::File {
+  const Shot& shot;
+  int number;
+  Request request{};  // without an address nothing is fetched
+  Path place{};
+  MarkWords words{};
+  bool kept = false;  // from an earlier run
+};
+
+Outcome AlbumRun::download() {
+  std::vector<Album> albums = site_.albums ? site_.albums(*this) : job_.order.albums;
+  if (site_.bottom_row_first) std::ranges::reverse(albums);
+  std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
+  if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
+  for (Album& album : albums) {
+    if (!going()) break;
+    begin(album, albums.size());
+    site_.fetch(*this, album);
+    end(album);
+    job_.host.overall(percent(place_, static_cast<int>(albums.size())));
+  }
+  if (given_up()) return outcome;
+  if (site_.end) site_.end(*this);
+  counter({});
+  status((stop_asked() ? site_.words.all_stopped : site_.words.all_done) + remarks());
+  return outcome;
+}
+
+void AlbumRun::begin(const Album& album, std::size_t all) {
+  begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(all) + " 个");
+  page_address = album.url;
+  folder_.clear();
+  count_ = number_ = pictures_ = videos_ = missing_ = 0;
+  page_missing_ = false;
+  undone_before_ = std::exchange(outcome.try_again, false);
+  brought_new_ = true;
+  addresses_.clear();
+  progress(0);
+  change_row(album, "state", site_.words.running);
+}
+
+void AlbumRun::end(const Album& album) {
+  if (stop_asked()) return change_row(album, "state", site_.words.stopped);
+  const bool empty = pictures_ + videos_ == 0;
+  const bool unfinished = missing_ > 0 || page_missing_ || outcome.try_again;
+  outcome.try_again |= undone_before_ || unfinished;
+  unfinished_ += unfinished;
+  change_row(album, "state",
+             missing_ > 0 ? std::to_string(missing_) + "个下载失败"
+             : unfinished ? "下载失败"
+             : empty      ? "没有图片"
+                          : site_.words.done);
+  progress(100);
+  if (!unfinished && !empty && ticked("remove_finished")) remove_line(album);
+}
+
+void AlbumRun::remove_line(const Album& album) {
+  Text rest;
+  for (const Text& line : lines(text("address")))
+    if (trim(line) != album.url) rest += line + "\r\n";
+  change("address", rest);
+}
+
+Text AlbumRun::remarks() const {
+  Text text;
+  if (outcome.failed > 0) text += std::to_string(outcome.failed) + "个文件下载失败。";
+  if (unfinished_ > 0) text += std::to_string(unfinished_) + "个相册不完整，再次下载可以补全。";
+  if (outcome.disk_full) text += "磁盘空间不足！";
+  text += problem_;
+  return text;
+}
+
+void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
+  Path parent = settings().options.save_folder;
+  for (std::size_t i = 0; i + 1 < levels.size(); ++i)
+    if (!levels[i].empty()) parent /= to_path(safe_name(title_to_file_name(levels[i]), id_of(album)));
+  open_in(parent, album, levels.back());
+}
+
+void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
+  count_ = static_cast<int>(::number(album.count));
+  const Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
+  const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
+  const std::optional<Path> earlier = job_.folders.find_in(parent, link);
+  folder_ = earlier ? *earlier : job_.folders.claim(wanted, link);
+  change_row(album, "folder", path_in_text(folder_));
+}
+
+const Text& AlbumRun::dated_name(View name) {
+  if (dated_name_.empty()) dated_name_ = time_stamp("%Y%m%d_%H%M%S_") + title_to_file_name(name);
+  return dated_name_;
+}
+
+void AlbumRun::add_to_table(const Path& file, View head, View row) {
+  if (!tables_.add_row(settings().options.save_folder / file, head, row)) ++outcome.failed;
+}
+
+bool AlbumRun::has_page(int page, int pictures_a_page) const {
+  if (stop_asked()) return false;
+  return count_ > 0 ? (page - 1) * pictures_a_page < count_ : brought_new_;
+}
+
+void AlbumRun::lacks_something(View why) {
+  page_missing_ = true;
+  problem_ = why;
+}
+
+int AlbumRun::save(const std::vector<Shot>& shots) {
+  const int missing_before = missing_;
+  const std::size_t known = addresses_.size();
+  std::vector<File> files;
+  for (const Shot& shot : shots) files.push_back(file_for(shot));
+  brought_new_ = addresses_.size() > known;
+  if (count_ == 0 && !brought_new_) return 0;  // many sites show their last page again
+  const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
+  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
+    if (answer.end != Answer::End::stopped) take(files[i], answer);
+    return going();
+  });
+  return missing_ - missing_before;
+}
+
+AlbumRun::File AlbumRun::file_for(const Shot& shot) {
+  number_ += !shot.video;
+  File file{.shot = shot, .number = number_};
+  file.request = {.url = complete_address(page_address, shot.url), .headers = shot.headers, .media = true};
+  if (file.request.url.empty()) return file;
+  addresses_.insert(http_form(file.request.url));
+  constexpr int digits_of_unknown = 4;
+  const int digits = 1 + (count_ > 0 ? static_cast<int>(std::to_string(count_).size()) : digits_of_unknown);
+  const Text number = padded(number_, digits);
+  Text name = safe_name(title_to_file_name(shot.name), number);
+  if (shot.numbered) name.insert(0, std::to_string(number_) + "_");
+  const Text ending = shot.ending.empty() ? picture_extension_from_url(file.request.url) : shot.ending;
+  file.place = Visit::place(folder_, name + ending, number);
+  file.words = {.title = name, .number = number_};
+  std::error_code ignored;
+  file.kept = site_.keeps_files && std::filesystem::exists(file.place, ignored);
+  return file;
+}
+
+// Runs on other threads.
+Answer AlbumRun::fetch(const File& file) {
+  if (file.request.url.empty() || stop_asked()) return {.end = Answer::End::stopped};
+  if (file.kept) return {.status = 200};
+  if (site_.before_picture) site_.before_picture(*this, file.shot);
+  if (!wants_marks(file)) return fetch_file(file.request, &file.place);
+  Answer answer = fetch_file(file.request);
+  if (answer.ok())
+    answer.body =
+        marked(std::move(answer.body), job_.host.settings().watermark, PictureKind::main, file.words);
+  return answer;
+}
+
+bool AlbumRun::wants_marks(const File& file) const {
+  return ticked("marks") && !file.shot.video;
+}
+
+void AlbumRun::take(const File& file, const Answer& answer) {
+  if (!answer.ok()) missed(answer);
+  const bool saved = answer.ok() && (file.kept || !wants_marks(file) || write(file.place, answer.body));
+  ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
+  outcome.new_files += saved && !file.kept;
+  using End = SavedShot::End;
+  const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
+  if (site_.log_line) log(site_.log_line({file.shot, file.number, file.place, end}));
+  show_pictures();
+}
+
+void AlbumRun::show_pictures() {
+  const int whole = std::max(count_, number_);
+  Text text =
+      "当前相册已下载：" + std::to_string(pictures_) + " 张图片，共：" + std::to_string(whole) + " 张";
+  if (videos_ > 0) text += "，视频共：" + std::to_string(videos_) + " 个";
+  if (missing_ > 0) text += "，失败：" + std::to_string(missing_) + " 个";
+  counter(text);
+  progress(percent(pictures_ + missing_, whole));
+}

@@ -1,0 +1,161 @@
+// What hooks ask of the window and the site.
+#include "albums/common/album.h"
+#include "visit/ahead.h"
+
+static const Text nothing;
+
+AlbumRun::AlbumRun(const AlbumSite& site, const AlbumJob& job)
+    : Visit({job.host, job.http, job.pages, job.stop}, site.key, {}),
+      site_(site),
+      job_(job),
+      options_(job.order.options),
+      rows_(job.order.rows) {
+  link = page_address = text("address");
+}
+
+Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& job) {
+  AlbumRun run(site, job);
+  run.begin_step({});
+  if (work == AlbumWork::download) return run.download();
+  if (work == AlbumWork::list) return run.list();
+  site.visit(run);
+  return run.outcome;
+}
+
+Outcome AlbumRun::list() {
+  site_.list(*this);
+  if (!site_.albums && !given_up()) end_of_list();
+  return outcome;
+}
+
+void AlbumRun::end_of_list() {
+  status(stop_asked()    ? "已取消分析更多的相册。"
+         : page_missing_ ? "有网页打不开，相册列表不完整！"
+         : rows_ == 0    ? "没有找到相册。"
+                         : "分析相册完成！");
+  counter("当前共有 " + std::to_string(rows_) + " 个相册");
+}
+
+const Text& AlbumRun::text(View option) const {
+  const auto found = options_.find(option);
+  return found == options_.end() ? nothing : found->second;
+}
+
+int AlbumRun::number(View option) const {
+  return static_cast<int>(::number(text(option)));
+}
+
+void AlbumRun::change(View option, View text) {
+  options_[Text(option)] = text;
+  job_.host.change_option(Text(option), Text(text));
+}
+
+Text AlbumRun::typed_address() {
+  Text address = replace(text("address"), " ", "");
+  if (!begins_with(address, "http")) address.insert(0, "http://");
+  if (address != text("address")) change("address", address);
+  link = page_address = address;
+  return address;
+}
+
+AlbumRun::PageRange AlbumRun::page_range() {
+  const int first = std::max(1, number("first_page")), last = std::max(1, number("last_page"));
+  if (first <= last) return {first, last};
+  change("first_page", std::to_string(last));
+  change("last_page", std::to_string(first));
+  return {last, first};
+}
+
+void AlbumRun::refuse(View message) {
+  job_.host.message(Text(message));
+  give_up();
+}
+
+Text& AlbumRun::value(View name) {
+  return values_[Text(name)];
+}
+
+bool AlbumRun::is_new(View address) {
+  return seen_.insert(http_form(address)).second;
+}
+
+Text AlbumRun::page(const Request& request, View marker) {
+  constexpr int tries = 3;
+  Text page = get(request, marker, tries, std::chrono::milliseconds(500));
+  page_missing_ |= page.empty() && !stop_asked();
+  return page;
+}
+
+Text AlbumRun::cookie(View domain, View name) const {
+  for (const Cookie& cookie : job_.http.cookies().all())
+    if (cookie.name == name && cookie.domain.ends_with(domain)) return cookie.value;
+  return {};
+}
+
+Text AlbumRun::built_page(const PageRequest& request) {
+  const BrowserPage page = browser(request);
+  page_missing_ |= page.end != BrowserPage::End::ready && !stop_asked();
+  return page.source;
+}
+
+std::vector<Text> AlbumRun::pages(const std::vector<Text>& urls) {
+  std::vector<Text> texts;
+  const auto ask = [&](std::size_t i) {
+    const Answer answer = send({.url = urls[i]});
+    return answer.try_later() ? send({.url = urls[i]}) : answer;
+  };
+  work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, const Answer& answer) {
+    page_missing_ |= !answer.ok() && !stop_asked();
+    texts.push_back(answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{});
+    return going();
+  });
+  texts.resize(urls.size());
+  return texts;
+}
+
+void AlbumRun::clear_rows() {
+  rows_ = 0;
+  job_.host.clear_rows();
+}
+
+void AlbumRun::add_rows(const std::vector<Album>& albums) {
+  const auto cover = [&](std::size_t i) {
+    const Text address = ticked("no_covers") ? Text{} : complete_address(page_address, albums[i].cover);
+    return address.empty() ? Bytes{} : fetch_file(address).body;
+  };
+  work_ahead(albums.size(), files_at_once, cover, [&](std::size_t i, const Bytes& picture) {
+    Album album = albums[i];
+    if (going()) add_row(album, picture);
+    return going();
+  });
+}
+
+void AlbumRun::add_row(Album& album, const Bytes& cover) {
+  if (album.row >= 0) return;
+  album.row = rows_++;
+  job_.host.add_row(album, cover);
+  if (folder_.empty()) return;
+  change_row(album, "state", site_.words.running);
+  change_row(album, "folder", path_in_text(folder_));
+}
+
+void AlbumRun::change_row(const Album& album, View column, View text) {
+  if (album.row >= 0) job_.host.change_row(album.row, Text(column), Text(text));
+}
+
+void AlbumRun::log(View line) {
+  job_.host.log(Text(line));
+}
+
+void AlbumRun::show_browser(View address) {
+  job_.host.show_browser(Text(address));
+}
+
+void AlbumRun::open_page(View address) {
+  job_.host.open_page(Text(address));
+}
+
+std::vector<Text> browser_headers(View referer) {
+  return {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
+          "Accept: image/webp,*/*", "Referer: " + Text(referer)};
+}

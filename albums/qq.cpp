@@ -1,0 +1,206 @@
+// QQ albums, behind the user's own login. Every request bears a token made of a login cookie.
+#include "albums/albums.h"
+#include "toolkit/clock.h"
+
+namespace {
+
+constexpr int photos_a_page = 24;
+
+Text proxy(const AlbumRun& run, const Text& host, const Text& path) {
+  return "https://" + run.host("proxy", "h5.qzone.qq.com") + "/proxy/domain/" + host + path;
+}
+
+Text token(View cookie) {
+  std::uint32_t hash = 5381;
+  for (const char c : cookie) hash = hash * 33 + static_cast<unsigned char>(c);
+  return std::to_string(hash & 0x7fffffff);
+}
+
+Text login_token(const AlbumRun& run) {
+  return token(run.cookie("qq.com", "skey"));
+}
+
+// The account that is logged in; "" when the user closed the login.
+Text log_in(AlbumRun& run, const Text& owner) {
+  const auto is_login = [](View page) { return contains(page, "<title>QQ空间-分享生活，留住感动</title>"); };
+  const Text page = run.built_page({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
+                                    {.ready = std::not_fn(is_login),
+                                     .needs_user = is_login,
+                                     .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
+  const std::vector<Text> accounts = entries(page, "g_iLoginUin=", ";");
+  const Text account = accounts.empty() ? Text{} : replace(trim(accounts.back()), "\"", "");
+  return account.empty() ? run.setting("account", "") : account;
+}
+
+// The hosts that keep an owner's albums.
+Text route(AlbumRun& run, const Text& owner) {
+  const Text answer =
+      run.get("https://" + run.host("route", "route.store.qq.com") + "/GetRoute?UIN=" + owner +
+                  "&type=json&version=2&json_esc=1&g_tk=" + login_token(run),
+              "default", 5);
+  return piece(answer, "photoDomainNameCallback(", "");
+}
+
+Text host_in(const Text& route, View kind) {
+  return json_value(json_value(route, json_value(route, "default")), kind);
+}
+
+Text with_five_zeros(const Text& account) {
+  const Text padded = "00000" + account;
+  return padded.substr(padded.size() - std::min<std::size_t>(10, padded.size()));
+}
+
+Text first_list(AlbumRun& run, const Text& owner, const Text& account) {
+  return run.get(proxy(run, host_in(route(run, owner), "p"), "/fcgi-bin/fcg_list_album_v2") +
+                     "?inCharset=gbk&outCharset=gbk&hostUin=" + owner +
+                     "&notice=0&callbackFun=&format=jsonp&plat=qzone&source=qzone&appid=4&uin=" +
+                     with_five_zeros(account) + "&g_tk=" + login_token(run),
+                 {}, 5);
+}
+
+// For owners with more albums than the first list tells.
+Text paged_list(AlbumRun& run, const Text& owner, const Text& account) {
+  const Text key = run.cookie("qzone.qq.com", "p_skey");
+  if (key.empty()) return {};
+  const Text address =
+      proxy(run, run.host("album_list", "photo.qzone.qq.com"), "/fcgi-bin/fcg_list_album_v3") +
+      "?g_tk=" + token(key) + "&callback=shine0_Callback&t=688636587&hostUin=" + owner + "&uin=" + account +
+      "&appid=4&inCharset=utf-8&outCharset=utf-8&source=qzone&plat=qzone&format=jsonp&notice=0&filter=1"
+      "&handset=4&pageNumModeSort=40&pageNumModeClass=15&needUserInfo=1&idcNum=4&callbackFun=shine0&_=" +
+      std::to_string(current_time_millis());
+  const Text photo_page = proxy(
+      run, run.host("photo_page", "qzs.qq.com"),
+      "/qzone/photo/v7/page/photo.html?init=photo.v7/module/albumList/index&navBar=1&g_iframedescend=1");
+  Text lists;
+  for (double next = 0, all = 1; next < all && run.going();) {
+    const Text start = next > 0 ? "&pageStart=" + number_text(next) + "&pageNum=56" : Text{};
+    const Text list = run.page({.url = address + start, .headers = browser_headers(photo_page)});
+    lists += list;
+    all = std::max(all, number(json_value(list, "albumsInUser")));
+    const double following = number(json_value(list, "nextPageStartModeSort"));
+    if (following <= next) break;
+    next = following;
+  }
+  return lists;
+}
+
+void list_albums(AlbumRun& run) {
+  const Text owner = replace(run.text("address"), " ", "");
+  run.change("address", owner);
+  if (owner.size() < 5 || owner.size() > 15 || owner.find_first_not_of("0123456789") != Text::npos)
+    return run.refuse("请输入正确的QQ号");
+  run.clear_rows();
+  const Text account = log_in(run, owner);
+  if (account.empty()) return run.refuse("没有登录QQ，无法获取相册。");
+  Text list = first_list(run, owner, account);
+  const bool whole = number(json_value(list, "pic_num")) >= number(json_value(list, "albumnum"));
+  if (!whole || !contains(list, "\"allowAccess\""))
+    if (const Text longer = paged_list(run, owner, account); !longer.empty()) list = longer;
+  std::vector<Album> albums;
+  for (const Text& album : entries(list, "\"allowAccess\"", "")) {
+    const Text id = json_value(album, "id"), name = json_value(album, "name"),
+               cover = json_value(album, "pre");
+    if (!cover.empty())
+      albums.push_back({.title = name.empty() ? id : name,
+                        .count = json_value(album, "total"),
+                        .url = id,
+                        .cover = cover,
+                        .owner = owner,
+                        .more = {{"account", account}}});
+  }
+  run.add_rows(albums);
+}
+
+struct Photo {
+  Text url, raw, name, time, description;
+};
+
+std::vector<Photo> photos_in_xml(const Text& list) {
+  std::vector<Photo> photos;
+  for (const Text& photo : entries(list, "<pic>", "")) {
+    const auto field = [&](const Text& name) {
+      const Text text = text_between_markers(photo, "<" + name + ">", "</" + name + ">");
+      return text.starts_with("<![CDATA[") ? text_between_markers(text, "<![CDATA[", "]]>") : text;
+    };
+    photos.push_back({field("url"), field("raw"), field("name"), field("uploadtime"), field("desc")});
+  }
+  return photos;
+}
+
+std::vector<Photo> photos_in_json(const Text& page) {
+  std::vector<Photo> photos;
+  for (const Text& photo : entries(page, "\"batchId\"", "")) {
+    const auto field = [&](View name) { return json_value(photo, name); };
+    photos.push_back({field("url"), field("raw"), field("name"), field("uploadtime"), field("desc")});
+  }
+  return photos;
+}
+
+Text json_page(AlbumRun& run, const Album& album, int number) {
+  const Text route = ::route(run, album.owner);
+  return run.page(proxy(run, host_in(route, "s"), "/fcgi-bin/cgi_list_photo") + "?g_tk=" + login_token(run) +
+                  "&callback=shine0_Callback&t=" + std::to_string(random_between(123456789, 999999999)) +
+                  "&mode=0&idcNum=" + json_value(route, "idcno") + "&hostUin=" + album.owner +
+                  "&topicId=" + album.url + "&noTopic=0&uin=" + album.more.at("account") +
+                  "&pageStart=" + std::to_string((number - 1) * photos_a_page) +
+                  "&pageNum=24&skipCmtCount=0&singleurl=1&batchId=&notice=0&appid=4&inCharset=utf-8"
+                  "&outCharset=utf-8&source=qzone&plat=qzone&outstyle=json&format=jsonp&json_esc=1"
+                  "&callbackFun=shine0&_=" +
+                  std::to_string(current_time_millis()));
+}
+
+Shot shot_of(const AlbumRun& run, const Photo& photo) {
+  Text address = replace(photo.url, "psbe?", "psb?");
+  if (run.ticked("originals")) {
+    if (!photo.raw.empty()) address = photo.raw;
+    const Text host = text_between_markers(address, "//", "/");
+    address = replace(address, "//" + host + "/", "//" + run.host("originals", "r.photo.store.qq.com") + "/");
+  }
+  return {.url = address, .name = photo.name, .numbered = true, .ending = ".jpg"};
+}
+
+// Returns what the album's text file tells of them.
+Text save(AlbumRun& run, const std::vector<Photo>& photos) {
+  Text notes;
+  std::vector<Shot> shots;
+  for (const Photo& photo : photos) {
+    if (photo.url.empty() && photo.raw.empty()) continue;
+    shots.push_back(shot_of(run, photo));
+    notes += photo.time + "\r\n" + photo.name + "\r\n" + photo.description + "\r\n\r\n\r\n";
+  }
+  run.save(shots);
+  return notes;
+}
+
+void fetch_album(AlbumRun& run, Album& album) {
+  run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.place()) + "_" + name_of(album)});
+  const Text list = run.get(proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
+                            "?uin=" + album.owner + "&albumid=" + album.url);
+  const std::vector<Photo> photos = photos_in_xml(list);
+  Text notes = save(run, photos);
+  for (int number = 1; photos.empty() && run.has_page(number, photos_a_page); ++number) {
+    if (number > 1) run.wait(std::chrono::milliseconds(random_between(1111, 3333)));
+    const Text page = json_page(run, album, number);
+    if (contains(page, "对不起，您尚未登录或者登录超时。")) {
+      run.lacks_something("登录超时，请重新获取相册。");
+      break;
+    }
+    notes += save(run, photos_in_json(page));
+  }
+  run.write(run.Visit::place(run.folder(), name_of(album) + ".txt", "相册.txt"), notes);
+}
+
+// Where the user answers the questions that guard some albums.
+void open_space(AlbumRun& run) {
+  run.show_browser("https://" + run.host("space", "user.qzone.qq.com") + "/" +
+                   replace(run.text("address"), " ", "") + "/4");
+}
+
+}  // namespace
+
+const AlbumSite download_qq_albums{.key = "qq",
+                                   .list = list_albums,
+                                   .visit = open_space,
+                                   .bottom_row_first = true,
+                                   .fetch = fetch_album,
+                                   .words = {.nothing_to_do = "还未选择要下载的相册呢？"}};

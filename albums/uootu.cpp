@@ -1,0 +1,109 @@
+// Uootu: scripts build all its pages, so the browser reads them.
+#include <utility>
+
+#include "albums/albums.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+// Nothing in the page tells that its scripts are done, only that they add no more.
+std::function<bool(View)> no_more_of(const Text& mark) {
+  return [=, count = std::size_t{0}, since = Clock::now()](View page) mutable {
+    const std::size_t now = entries(page, mark).size();
+    if (std::exchange(count, now) != now) since = Clock::now();
+    return Clock::now() - since > (now > 0 ? 2s : 6s);
+  };
+}
+
+Text built_page(AlbumRun& run, const Text& address, const Text& mark) {
+  return run.built_page({address, {.ready = no_more_of(mark)}});
+}
+
+Text site_of(const AlbumRun& run) {
+  return run.host("site", "www.uootu.com");
+}
+
+int last_page(const Text& page) {
+  double last = 0;
+  for (const Text& place : entries(page, "<li title=\"", "\"")) last = std::max(last, number(place));
+  for (const Text& place : entries(page, "ivu-page-item\"><a>", "<")) last = std::max(last, number(place));
+  return static_cast<int>(last);
+}
+
+std::vector<Album> albums_in(const Text& page, const Text& address) {
+  std::vector<Album> albums;
+  for (const Text& block : entries(page, "\"photos-item\"", "")) {
+    const Text url = text_between_markers(block, "photos-item-link\" href=\"", "\"");
+    const std::vector<Text> title =
+        lines(replace(text_between_markers(block, "div title=\"", "\""), "&#10;", "\n"));
+    if (url.empty()) continue;
+    albums.push_back({.title = title.empty()       ? Text{}
+                               : title.size() == 1 ? title[0]
+                                                   : title.front() + " " + title.back(),
+                      .url = complete_address(address, url),
+                      .more = {{"category", text_between_markers(block, "<a title=\"", "\"")}}});
+  }
+  return albums;
+}
+
+void list_albums(AlbumRun& run) {
+  Text address = run.typed_address();
+  const Text account = text_between_markers(address + "/", site_of(run) + "/", "/");
+  if (number(account) <= 0)
+    return run.refuse("请输入正确的有图相册网址！\r\n\r\n如：https://" + site_of(run) + "/123456");
+  const bool all = !run.ticked("some_pages");
+  const auto [first, last] = all ? AlbumRun::PageRange{1, 1000} : run.page_range();
+  for (int number = first; number <= last && run.going(); ++number) {
+    run.status("正在分析第 " + std::to_string(number) + " 页的相册");
+    address = "https://" + site_of(run) + "/" + account + "/" + std::to_string(number);
+    const Text page = built_page(run, address, "\"photos-item\"");
+    const std::vector<Album> albums = albums_in(page, address);
+    run.add_rows(albums);
+    if (albums.empty() || (all && number >= last_page(page))) break;
+  }
+}
+
+Text owner_of(const Text& page) {
+  Text owner = text_between_markers(page, "name: '", "'");
+  if (owner.empty()) owner = json_value(page, "name");
+  return owner.empty() ? before(text_between_markers(page, "<title>", "</title>"), " | ") : owner;
+}
+
+// Some pages name the pictures plainly, others only in the address of a small one: "…/a.webp-zMin?…".
+std::vector<Shot> shots_in(const Text& page) {
+  std::vector<Text> addresses = entries(page, "data-original=\"");
+  if (addresses.empty()) {
+    const std::vector<Text> pieces = split(page, "zMin?");
+    for (std::size_t i = 0; i + 1 < pieces.size(); ++i)
+      addresses.push_back(find_text_from_end(pieces[i], "-", "\""));
+  }
+  std::vector<Shot> shots;
+  std::set<Text> seen;
+  for (const Text& address : addresses)
+    if (!address.empty() && seen.insert(address).second)
+      shots.push_back({.url = replace(address, ".webp", ".jpg", Case::any)});
+  return shots;
+}
+
+void fetch_album(AlbumRun& run, Album& album) {
+  const Text page = built_page(run, album.url, "<img");
+  const std::vector<Shot> shots = shots_in(page);
+  album.count = std::to_string(shots.size());
+  Text id = album.url.ends_with('/') ? album.url.substr(0, album.url.size() - 1) : album.url;
+  id = last_part(id);
+  const Text owner = safe_name(title_to_file_name(owner_of(page)), id);
+  run.open(album, {"有图_" + owner, album.more["category"], id + "_" + name_of(album)});
+  if (run.ticked("descriptions")) {
+    const Text description = text_between_markers(page, "title-content\">", "</div>");
+    run.write(run.Visit::place(run.folder(), owner + ".txt", id + ".txt"),
+              replace(replace(description, "<br>", "\r\n"), "??", " "));
+  }
+  run.save(shots);
+}
+
+}  // namespace
+
+const AlbumSite download_uootu_albums{
+    .key = "uootu", .list = list_albums, .bottom_row_first = true, .fetch = fetch_album};

@@ -1,0 +1,231 @@
+// Weishang: albums of posts. An interface gives a page of them that follows the time of the last one seen.
+#include <algorithm>
+
+#include "albums/albums.h"
+#include "toolkit/clock.h"
+#include "toolkit/records.h"
+
+namespace {
+
+constexpr View table_head = "日期\t描述\t路径\t数量\t原图";
+
+Text site_of(const AlbumRun& run) {
+  return run.host("site", "www.szwego.com");
+}
+
+// ".szwego.", of whichever host the site has.
+Text site_mark(const AlbumRun& run) {
+  const std::vector<Text> labels = split(site_of(run), ".");
+  return labels.size() < 2 ? site_of(run) : "." + labels[labels.size() - 2] + ".";
+}
+
+std::vector<Album> addresses(AlbumRun& run) {
+  std::vector<Album> albums;
+  const Text typed = remove_duplicate_lines(run.text("address"));
+  run.change("address", typed);
+  for (const Text& line : lines(typed))
+    if (contains_any(line, {site_mark(run), "shop_detail/", "goods_list/"}))
+      albums.push_back({.url = trim(line)});
+  if (albums.empty()) {
+    run.refuse("请复制正确的微商相册网址！");
+  } else if (!run.ticked("pictures") && !run.ticked("videos")) {
+    run.refuse("您要下载图片还是小视频？请最少选择一项！");
+  }
+  return albums;
+}
+
+struct Target {  // what an address names
+  Text album, tag, group;
+};
+
+Target target_of(const Text& address) {
+  const bool part = contains(address, "goods_list/");
+  const auto id = [&](View mark) {
+    return before(replace(text_between_markers(address + "/", mark, "/"), "?", "&"), "&");
+  };
+  Target target{.album = id("shop_detail/"), .tag = {}, .group = {}};
+  if (target.album.empty()) target.album = id("goods_list/");
+  const Text tag = part ? text_between_markers(address, "[", "]") : Text{};
+  if (!tag.empty()) target.tag = "[" + tag + "]";
+  if (part && tag.empty()) target.group = text_between_markers(address + "/", target.album + "/", "/");
+  return target;
+}
+
+struct Post {
+  Text time{}, description{}, link{}, video{};  // time: as the site has it
+  std::vector<Text> pictures{};
+};
+
+std::vector<Post> posts_in(const Text& page) {
+  std::vector<Post> posts;
+  for (const Text& entry : entries(page, "\"share_time", "")) {
+    Post post{.time = json_value(entry, "time_stamp"),
+              .description = replace(replace(json_value(entry, "title"), "\n", " "), "?", ""),
+              .link = json_value(entry, "link"),
+              .video = json_value(entry, "videoURL"),
+              .pictures = json_items(json_value(entry, "imgsSrc"))};
+    if (post.video.empty()) post.video = json_value(entry, "videoUrl");
+    posts.push_back(std::move(post));
+  }
+  return posts;
+}
+
+std::time_t time_of(const Post& post) {
+  const double time = number(post.time);
+  return static_cast<std::time_t>(time > 1e11 ? time / 1000 : time);
+}
+
+// One way through an album: all posts, or those with a video.
+class Pass {
+ public:
+  Pass(AlbumRun& run, Album& album, bool videos) : run_(run), album_(album), videos_(videos) {
+    if (videos_ && by_kind()) run_.value("posts").clear();
+  }
+
+  void save_posts() {
+    const Text query = this->query();
+    const auto [first, last] = run_.page_range();
+    Text latest;
+    for (int page = first; page <= last && run_.going(); ++page) {
+      const std::vector<Post> posts = posts_in(this->page(query, latest));
+      if (posts.empty() || posts.back().time == latest) return;
+      latest = posts.back().time;
+      for (const Post& post : posts)
+        if (run_.going()) videos_ ? save_video(post) : save_post(post);
+    }
+  }
+
+ private:
+  Text query() const {
+    const Target target = target_of(album_.url);
+    const Text dates =
+        "&search_img=&start_date=" + run_.text("first_date") + "&end_date=" + run_.text("last_date");
+    const Text keyword = percent_encode(gbk_to_utf8(run_.text("keyword")));
+    if (!videos_ && contains(album_.url, "goods_list/"))
+      return "?act=tag_list&shop_id=" + target.album + "&tag_id=" + url_encode(target.tag) +
+             "&group_id=" + target.group + "&search_value=" + dates + "&from_id=";
+    return (videos_ ? "?act=single_album&query_type=video&shop_id=" : "?act=single_album&shop_id=") +
+           target.album + "&search_value=" + keyword + dates + "&tag=[]";
+  }
+
+  Text page(const Text& query, const Text& latest) {
+    const Text address = "https://" + site_of(run_) + "/service/album/get_album_themes_list.jsp" + query +
+                         (videos_ ? "&page_index=1" : "&from_id=&slip_type=1&page_index=1") +
+                         (latest.empty() ? "" : "&time_stamp=" + latest) +
+                         "&_=" + std::to_string(current_time_millis());
+    Text page = run_.page(address);
+    if (contains(page, "系统优化成功，请重新登陆")) {
+      run_.get(album_.url);
+      page = run_.page(address);
+    }
+    if (album_.title.empty()) open_album(json_value(page, "shop_name"));
+    return page;
+  }
+
+  void open_album(const Text& name) {
+    album_.title = name.empty() ? target_of(album_.url).album : name;
+    run_.open(album_, {name_of(album_)});
+    run_.value("folder") = path_in_text(run_.folder());
+  }
+
+  Path album_folder() const { return path_from_text(run_.value("folder")); }
+  bool flat() const { return run_.text("layout") == "不分类"; }
+  bool by_kind() const { return run_.text("layout") == "二级分类"; }
+  bool with_videos() const { return run_.ticked("videos") && !run_.ticked("videos_apart"); }
+
+  // The end of the link keeps posts with the same words apart.
+  static Text title_of(const Post& post) {
+    const Text& link = post.link;
+    return title_to_file_name(post.description) +
+           link.substr(link.size() - std::min<std::size_t>(5, link.size()));
+  }
+
+  Album row_of(const Post& post, const Text& kind, std::size_t count) {
+    Text& number = run_.value("posts");
+    number = std::to_string(static_cast<int>(::number(number)) + 1);
+    return {.title = title_of(post),
+            .count = std::to_string(count),
+            .url = post.link.empty() ? album_.url + "#" + post.time : post.link,
+            .more = {{"number", number}, {"kind", kind}}};
+  }
+
+  Text folder_name(const Post& post, const Album& row) const {
+    return (run_.ticked("date_folders") ? time_stamp("%Y-%m-%d_", time_of(post)) : "") +
+           (run_.ticked("number_folders") ? row.more.at("number") + "_" : "") + row.title;
+  }
+
+  void save_post(const Post& post) {
+    const Text video = with_videos() && post.video.size() >= 10 ? post.video : Text{};
+    Album row = row_of(post, video.empty() ? "图片" : "混合", post.pictures.size());
+    if (flat()) {
+      run_.open_in(album_folder().parent_path(), album_, name_of(album_));
+    } else {
+      const Path pictures = album_folder() / to_path(with_videos() ? "图片及视频" : "图片");
+      run_.open_in(by_kind() ? pictures : album_folder(), row, folder_name(post, row));
+    }
+    run_.add_row(row);
+    write_record(post, row);
+    std::vector<Shot> shots;
+    if (!video.empty()) shots.push_back({.url = video, .name = row.title, .video = true});
+    int number = flat() ? highest_number(run_.folder()) : 0;
+    for (const Text& picture : post.pictures)
+      shots.push_back({.url = picture, .name = flat() ? padded(++number, 5) : std::to_string(++number)});
+    end(post, row, shots);
+  }
+
+  // A second run adds to the pictures that are there, since nothing tells which post they came with.
+  static int highest_number(const Path& folder) {
+    int highest = 0;
+    std::error_code ignored;
+    for (const auto& file : std::filesystem::directory_iterator(folder, ignored))
+      highest = std::max(highest, static_cast<int>(number(to_text(file.path().stem()))));
+    return highest;
+  }
+
+  void save_video(const Post& post) {
+    Album row = row_of(post, "视频", 1);
+    run_.open_in(by_kind() ? album_folder() : album_folder().parent_path(), album_,
+                 by_kind() ? "视频" : name_of(album_));
+    run_.add_row(row);
+    if (!contains(post.video, site_mark(run_).substr(1))) return run_.change_row(row, "state", "未下载");
+    end(post, row, {{.url = post.video, .name = folder_name(post, row), .ending = ".mp4", .video = true}});
+  }
+
+  void end(const Post& post, const Album& row, const std::vector<Shot>& shots) {
+    const int missing = run_.save(shots);
+    run_.change_row(row, "state",
+                    missing > 0         ? std::to_string(missing) + "个下载失败"
+                    : run_.stop_asked() ? "已停止"
+                                        : "完成");
+    if (!run_.ticked("table")) return;
+    Text addresses;
+    for (const Shot& shot : shots) addresses += complete_address(album_.url, shot.url) + ";";
+    run_.add_to_table(album_folder() / to_path(name_of(album_) + ".xls"), table_head,
+                      table_row({datetime_to_text(time_of(post)), post.description,
+                                 path_in_text(run_.folder()), row.count, addresses}));
+  }
+
+  void write_record(const Post& post, const Album& row) {
+    Text record;
+    if (run_.ticked("record_date")) record += datetime_to_text(time_of(post)) + "\r\n\r\n";
+    if (run_.ticked("record_description")) record += post.description + "\r\n\r\n\r\n";
+    if (run_.ticked("record_address")) record += post.link;
+    if (!record.empty()) run_.write(run_.Visit::place(run_.folder(), row.title + ".txt", "文本.txt"), record);
+  }
+
+  AlbumRun& run_;
+  Album& album_;
+  const bool videos_;
+};
+
+void fetch_album(AlbumRun& run, Album& album) {
+  run.get(album.url);  // the interface answers only those who saw the album's page
+  run.wait(std::chrono::seconds(3));
+  if (run.ticked("pictures")) Pass(run, album, false).save_posts();
+  if (run.ticked("videos") && run.ticked("videos_apart")) Pass(run, album, true).save_posts();
+}
+
+}  // namespace
+
+const AlbumSite download_weishang_albums{
+    .key = "weishang", .albums = addresses, .fetch = fetch_album, .words = {.done = "完成"}};

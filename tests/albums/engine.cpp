@@ -1,0 +1,110 @@
+// What every album site gets from the engine: faults, stops, names, counts.
+#include <gtest/gtest.h>
+
+#include "tests/support/album_world.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+// Each page of an album is a list of addresses.
+void fetch_list(AlbumRun& run, Album& album) {
+  run.open(album, {"相册", name_of(album)});
+  for (int number = 1; run.has_page(number, 3); ++number) {
+    std::vector<Shot> shots;
+    for (const Text& line : lines(run.page(album.url + "?page=" + std::to_string(number)))) {
+      const std::vector<Text> parts = split(line, " ");
+      shots.push_back({.url = parts[0], .name = parts.size() > 1 ? parts[1] : Text{}});
+    }
+    run.save(shots);
+  }
+}
+
+const AlbumSite site{.key = "test", .fetch = fetch_list};
+
+class AlbumEngine : public testing::Test {
+ protected:
+  void add(const Album& album) {
+    world.order.albums.push_back(album);
+    world.order.albums.back().row = static_cast<int>(world.rows.size());
+    world.rows.push_back({album, {}, false});
+  }
+  std::set<std::string> files() const {
+    std::set<std::string> found;
+    const Path save = world.wishes.options.save_folder;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(save))
+      if (!entry.is_directory()) found.insert(std::filesystem::relative(entry, save / to_path("相册")));
+    return found;
+  }
+  Outcome download() { return world.run(site, AlbumWork::download); }
+  Text state(std::size_t row) { return world.rows.at(row).changed.at("state"); }
+
+  TestShop shop;
+  AlbumWorld world;
+};
+
+TEST_F(AlbumEngine, WhatFailedIsNamedAndComesTheNextTime) {
+  add({.title = "A", .count = "4", .url = "http://a.com/1"});
+  add({.title = "B", .url = "http://a.com/2"});
+  shop.page("a.com/1?page=1", "/1.jpg\n/2.jpg\n/3.jpg");
+  shop.page("a.com/1?page=2", "/4.jpg");
+  shop.once("a.com/1.jpg", {.status = 503});
+  shop.answer("a.com/2.jpg", {.status = 503});
+  shop.answer("a.com/3.jpg", {.body = "<html>请登录", .type = "text/html"});
+  shop.answer("a.com/2", {.status = 503});
+  Outcome outcome = download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/04.jpg"}));
+  EXPECT_EQ(state(0), "2个下载失败");
+  EXPECT_EQ(state(1), "下载失败");
+  EXPECT_EQ(outcome.failed, 2);
+  EXPECT_TRUE(outcome.try_again);
+  EXPECT_TRUE(contains(world.status_lines.back(), "2个文件下载失败。2个相册不完整"));
+
+  shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
+  shop.answer("a.com/3.jpg", {.body = "three", .type = "image/jpeg"});
+  shop.page("a.com/2?page=1", "/9.jpg");
+  shop.page("a.com/2?page=2", "/9.jpg");
+  outcome = download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/03.jpg", "A/04.jpg", "B/00001.jpg"}));
+  EXPECT_EQ(state(0), "下载完成");
+  EXPECT_EQ(world.status_lines.back(), "已下载完成！");
+}
+
+TEST_F(AlbumEngine, NamesStayInTheirFolderAndApart) {
+  add({.title = "../..", .count = "3", .url = "http://a.com/77/"});
+  add({.title = "同名", .count = "1", .url = "http://a.com/2"});
+  add({.title = "同名", .count = "1", .url = "http://a.com/3"});
+  shop.page("a.com/77/?page=1", "/1.jpg ../../x\n/2.jpg ..\n/3.jpg ..\\..\\x");
+  shop.page("a.com/2?page=1", "/4.jpg a\n/5.jpg a");
+  shop.page("a.com/3?page=1", "/6.jpg a");
+  download();
+  for (const std::string& file : files()) EXPECT_NE(file.substr(0, 3), "../");
+  for (const char* file : {"同名/a.jpg", "同名/a_2.jpg", "同名_2/a.jpg"})
+    EXPECT_TRUE(files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
+  EXPECT_EQ(files().size(), 6u);
+}
+
+TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {
+  add({.title = "A", .count = "未知", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg");  // whatever page is asked
+  download();
+  EXPECT_EQ(shop.requests_for("a.com/1"), 2);
+  EXPECT_EQ(files(), (std::set<std::string>{"A/00001.jpg", "A/00002.jpg"}));
+}
+
+TEST_F(AlbumEngine, AStopEndsTheWorkBetweenTwoFiles) {
+  add({.title = "A", .count = "400", .url = "http://a.com/1"});
+  add({.title = "B", .count = "1", .url = "http://a.com/2"});
+  Text list;
+  for (int i = 1; i <= 400; ++i) list += "/" + std::to_string(i) + ".jpg\n";
+  shop.page("a.com/1?page=1", list);
+  world.on_counter = [&] { world.stop.request_stop(); };
+  const Outcome outcome = download();
+  EXPECT_TRUE(outcome.try_again);
+  EXPECT_EQ(outcome.failed, 0);
+  EXPECT_LE(files().size(), 8u);
+  EXPECT_EQ(state(0), "已停止");
+  EXPECT_FALSE(world.rows[1].changed.contains("state"));
+  EXPECT_EQ(world.status_lines.back(), "已停止下载！");
+}
+
+}  // namespace

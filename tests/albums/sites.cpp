@@ -1,0 +1,82 @@
+// Each album site, from the typed address to the files. tests/README.md tells how to add one.
+#include "albums/albums.h"
+#include "tests/support/album_world.h"
+#include "tests/support/saved_files.h"
+
+namespace {
+
+const Path shops = KOLVANE_SHOPS;
+
+const std::map<std::string, const AlbumSite*> sites = {
+    {"huaban", &download_huaban_pictures},   {"ivsky", &download_ivsky_pictures},
+    {"poco", &download_poco_albums},         {"sina", &download_sina_albums},
+    {"tuchong", &download_tuchong_albums},   {"templates", &download_shop_templates},
+    {"uootu", &download_uootu_albums},       {"qq", &download_qq_albums},
+    {"weishang", &download_weishang_albums}, {"yupoo", &download_yupoo_albums},
+};
+
+class AlbumSites : public testing::TestWithParam<std::string> {};
+
+// "address=…" and the like; the first empty line ends them.
+void read_options(std::istream& file, AlbumOrder& order) {
+  for (std::string line; std::getline(file, line) && !line.empty();) {
+    const auto mark = line.find('=');
+    order.options[line.substr(0, mark)] =
+        utf8_to_gbk(std::regex_replace(line.substr(mark + 1), std::regex(R"(\\n)"), "\n"));
+  }
+}
+
+std::string row_line(const AlbumWorld::Row& row) {
+  Text line = std::to_string(row.album.row + 1) + " | " + row.album.title + " | " + row.album.count + " | " +
+              row.changed.at("state");
+  if (row.has_cover) line += " | 封面";
+  return gbk_to_utf8(line);
+}
+
+// As the names of dated folders begin.
+std::set<std::string> times_since(std::time_t begin) {
+  std::set<std::string> times;
+  for (std::time_t time = begin; time <= std::time(nullptr); ++time)
+    times.insert(time_stamp("%Y%m%d_%H%M%S", time));
+  return times;
+}
+
+TEST_P(AlbumSites, AlbumsComeWhole) {
+  const TestShop shop(GetParam());
+  const AlbumSite& site = *sites.at(GetParam());
+  AlbumWorld world;
+  std::istringstream expected(read_file(shops / GetParam() / "albums.txt").value());
+  read_options(expected, world.order);
+  world.wishes.services = {world.order.options.begin(), world.order.options.end()};  // "site.role=host"
+
+  if (site.list) {
+    world.run(site, AlbumWork::list);
+    for (const AlbumWorld::Row& row : world.rows) world.order.albums.push_back(row.album);
+    for (std::size_t i = 0; i < world.rows.size(); ++i) world.order.albums[i].row = static_cast<int>(i);
+  }
+  const std::time_t begin = std::time(nullptr);
+  const Outcome outcome = world.run(site, AlbumWork::download);
+  EXPECT_EQ(outcome.failed, 0);
+  EXPECT_FALSE(outcome.try_again);
+  EXPECT_TRUE(world.messages.empty());
+
+  const auto requests = shop.requests();
+  SavedFiles saved =
+      saved_files(world.wishes.options.save_folder, sources(requests, *world.http), times_since(begin));
+  for (const AlbumWorld::Row& row : world.rows) saved.lines.insert(row_line(row));
+  const Text save = to_text(world.wishes.options.save_folder);
+  for (const Text& line : world.log_lines)
+    saved.lines.insert(std::regex_replace(gbk_to_utf8(replace(line, save, "SAVE")),
+                                          std::regex(R"(\d+-\d+-\d+ \d+:\d+:\d+)"), "TIME"));
+  saved.lines.insert(gbk_to_utf8(world.status_lines.back()));
+  expect_saved(expected, saved);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, AlbumSites, testing::ValuesIn([] {
+                           std::vector<std::string> names;
+                           for (const auto& [name, site] : sites) names.push_back(name);
+                           return names;
+                         }()),
+                         [](const auto& info) { return info.param; });
+
+}  // namespace
