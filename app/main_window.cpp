@@ -6,6 +6,7 @@
 #include <QToolTip>
 #include <cmath>
 
+#include "app/albums/album_window.h"
 #include "app/close_prompt.h"
 #include "app/common/messages.h"
 #include "app/common/room.h"
@@ -57,6 +58,7 @@ MainWindow::MainWindow(const Program& program)
 
 MainWindow::~MainWindow() {
   delete stitch_window_;
+  qDeleteAll(findChildren<AlbumWindow*>());  // they work with what goes now
 }
 
 // The table of the options: which box shows which field. Keys and defaults stand with the fields.

@@ -13,6 +13,7 @@
 
 class QAbstractButton;
 class QLabel;
+struct AlbumTool;
 namespace Ui {
 class MainForm;
 }
@@ -86,6 +87,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void open_tool(auto... more);
   void take_links(const Text& lines, bool in_place_of_the_list);
   void open_antivirus_notice();
+  void open_albums(const AlbumTool&);
   void open_address(View service, View query = {});
   void connect_updates();
   void make_shortcut();

@@ -7,6 +7,7 @@
 #include <QShortcut>
 
 #include "app/advanced_settings.h"
+#include "app/albums/album_tools.h"
 #include "app/antivirus_notice.h"
 #include "app/collect/category_links.h"
 #include "app/collect/link_check.h"
@@ -101,6 +102,9 @@ void MainWindow::connect_menus() {
       preferences_.take_edits();
       work();
     });
+  for (const AlbumTool& tool : album_tools())
+    connect(findChild<QAction*>(QStringView(tool.entry).toString()), &QAction::triggered, this,
+            [this, &tool] { open_albums(tool); });
 
   auto* modes = new QActionGroup(this);
   modes->addAction(form_->old_aliexpress_mode);
@@ -243,6 +247,21 @@ void MainWindow::open_stitch_window() {
   stitch_window_->show();
   stitch_window_->raise();
   stitch_window_->activateWindow();
+}
+
+// Each once: two windows of a site would write the same files.
+void MainWindow::open_albums(const AlbumTool& tool) {
+  const QString name = QStringView(tool.entry).toString();
+  auto* window = findChild<AlbumWindow*>(name);
+  if (!window) {
+    window = new AlbumWindow(this, program_, batch_.folders(), tool.site, tool.form);
+    window->setObjectName(name);
+    connect(window, &AlbumWindow::takes_copied_links, this, [this] { form_->选择框19->setChecked(false); });
+    connect(window, &AlbumWindow::watermark_settings_asked, form_->watermark_settings, &QAction::trigger);
+  }
+  window->show();
+  window->raise();
+  window->activateWindow();
 }
 
 void MainWindow::make_shortcut() {

@@ -61,6 +61,7 @@ class Batch {
   bool finish(std::chrono::milliseconds most);
 
   BatchState state() const { return state_; }
+  FolderBook& folders() { return folders_; }  // the program's one book
 
  private:
   class Host;

@@ -19,7 +19,7 @@
 #include <QSpinBox>
 
 #include "app/advanced_settings.h"
-#include "app/link_box.h"
+#include "app/common/link_box.h"
 #include "platform/gui/text.h"
 #include "tests/app/unnamed_controls.h"
 #include "tests/support/desktop_recorder.h"

@@ -1,4 +1,4 @@
-#include "app/link_box.h"
+#include "app/common/link_box.h"
 
 #include <QMimeData>
 #include <QTextBlock>

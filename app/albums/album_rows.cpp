@@ -1,0 +1,129 @@
+// The list of an album window.
+#include <QCheckBox>
+#include <QHeaderView>
+#include <QMenu>
+#include <QTreeWidget>
+
+#include "app/albums/album_window.h"
+#include "platform/gui/text.h"
+
+namespace {
+
+// As large as the list shows covers, without borders.
+QImage cover_picture(const Bytes& bytes, const QSize& size) {
+  const QImage picture =
+      QImage::fromData(reinterpret_cast<const uchar*>(bytes.data()), static_cast<int>(bytes.size()));
+  if (picture.isNull()) return picture;
+  const QImage scaled = picture.scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+  return scaled.copy(QRect((scaled.width() - size.width()) / 2, 0, size.width(), size.height()));
+}
+
+}  // namespace
+
+// "title:600" is a column of that width, "url:0" one that nobody sees.
+void AlbumWindow::connect_list() {
+  for (const QString& column : list_->property("columns").toStringList()) {
+    const int place = static_cast<int>(columns_.size()), width = column.section(u':', 1).toInt();
+    columns_.push_back(from_qstring(column.section(u':', 0, 0)));
+    list_->setColumnWidth(place, width);
+    list_->setColumnHidden(place, width == 0);
+  }
+  list_->setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(list_, &QWidget::customContextMenuRequested, this, &AlbumWindow::show_row_menu);
+  if (!list_->property("ticks").toBool()) {
+    connect(list_, &QTreeWidget::itemDoubleClicked, this,
+            [this] { program_.desktop.open_folder(path_from_text(field("folder"))); });
+    return;
+  }
+  // A click anywhere on a row ticks it; one on the box itself has done so already.
+  auto before = std::make_shared<Qt::CheckState>();
+  connect(list_, &QTreeWidget::itemPressed, this,
+          [before](const QTreeWidgetItem* item) { *before = item->checkState(0); });
+  connect(list_, &QTreeWidget::itemClicked, this, [before](QTreeWidgetItem* item) {
+    if (item->checkState(0) == *before)
+      item->setCheckState(0, *before == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+  });
+  connect(list_, &QTreeWidget::itemChanged, this, &AlbumWindow::row_ticked);
+}
+
+int AlbumWindow::column(View name) const {
+  const auto found = std::find(columns_.begin(), columns_.end(), name);
+  return found == columns_.end() ? -1 : static_cast<int>(found - columns_.begin());
+}
+
+// Called by the worker: covers are made smaller there.
+void AlbumWindow::add_row(const Album& album, const Bytes& cover) {
+  const QImage picture = cover_picture(cover, list_ ? list_->iconSize() * 2 : QSize(1, 1));
+  post([=, this] { insert_row(album, picture); });
+}
+
+void AlbumWindow::insert_row(const Album& album, const QImage& cover) {
+  albums_.push_back(album);
+  if (!list_) return;
+  auto* row = new QTreeWidgetItem;
+  const std::pair<View, Text> fields[] = {{"number", std::to_string(albums_.size())},
+                                          {"title", album.title},
+                                          {"count", album.count},
+                                          {"url", album.url},
+                                          {"state", "未下载"}};
+  const auto show = [&](View name, const Text& text) {
+    if (const int place = column(name); place >= 0) row->setText(place, to_qstring(text));
+  };
+  for (const auto& [name, text] : fields) show(name, text);
+  for (const auto& [name, text] : album.more) show(name, text);
+  if (!cover.isNull()) row->setIcon(0, QIcon(QPixmap::fromImage(cover)));
+  row->setData(0, Qt::AccessibleTextRole, to_qstring(album.title));
+  if (list_->property("ticks").toBool()) row->setCheckState(0, Qt::Unchecked);
+  list_->addTopLevelItem(row);
+  list_->scrollToItem(row);
+}
+
+void AlbumWindow::change_row(int row, const Text& column, const Text& text) {
+  post([=, this] {
+    albums_[static_cast<std::size_t>(row)].more[column] = text;
+    const int place = this->column(column);
+    if (list_ && place >= 0) list_->topLevelItem(row)->setText(place, to_qstring(text));
+  });
+}
+
+void AlbumWindow::clear_rows() {
+  post([this] {
+    albums_.clear();
+    if (list_) list_->clear();
+  });
+}
+
+void AlbumWindow::tick_all() {
+  auto* box = findChild<QCheckBox*>(QStringLiteral("全选项"));
+  const bool ticked = box->isChecked();
+  for (int row = 0; row < list_->topLevelItemCount(); ++row)
+    list_->topLevelItem(row)->setCheckState(0, ticked ? Qt::Checked : Qt::Unchecked);
+  box->setText(ticked ? QStringLiteral("取消选择") : QStringLiteral("全部选择"));
+}
+
+void AlbumWindow::row_ticked(const QTreeWidgetItem* row) {
+  auto* all = findChild<QCheckBox*>(QStringLiteral("全选项"));
+  if (!all->isChecked() || row->checkState(0) == Qt::Checked) return;
+  all->setChecked(false);
+  all->setText(QStringLiteral("全部选择"));
+}
+
+Text AlbumWindow::field(const char* name) const {
+  const int place = column(name);
+  const QTreeWidgetItem* row = list_->currentItem();
+  return row && place >= 0 ? from_qstring(row->text(place)) : Text{};
+}
+
+void AlbumWindow::show_row_menu(const QPoint& place) {
+  if (list_->actions().isEmpty()) return;
+  auto* menu = new QMenu(list_);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  menu->addActions(list_->actions());
+  for (QAction* action : list_->actions()) {
+    const QString work = action->property("work").toString();
+    if (work == QStringLiteral("open_row_page")) action->setEnabled(!field("url").empty());
+    if (work == QStringLiteral("open_row_folder")) action->setEnabled(!field("folder").empty());
+    if (work == QStringLiteral("clear_rows")) action->setEnabled(!pressed_);
+  }
+  menu->popup(list_->viewport()->mapToGlobal(place));
+}

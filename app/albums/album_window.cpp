@@ -1,0 +1,324 @@
+#include "app/albums/album_window.h"
+
+#include <QCheckBox>
+#include <QClipboard>
+#include <QCloseEvent>
+#include <QComboBox>
+#include <QDateEdit>
+#include <QGuiApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTreeWidget>
+
+#include "app/common/background.h"
+#include "app/common/link_box.h"
+#include "app/common/messages.h"
+#include "app/common/room.h"
+#include "platform/gui/text.h"
+
+namespace {
+
+Text told(const QObject* object, const char* name) {
+  return from_qstring(object->property(name).toString());
+}
+
+Text value_of(const QWidget* control) {
+  if (const auto* box = qobject_cast<const QAbstractButton*>(control)) return box->isChecked() ? "1" : "";
+  if (const auto* box = qobject_cast<const QSpinBox*>(control)) return std::to_string(box->value());
+  if (const auto* box = qobject_cast<const QComboBox*>(control)) return from_qstring(box->currentText());
+  if (const auto* box = qobject_cast<const QDateEdit*>(control))
+    return from_qstring(box->date().toString(Qt::ISODate));
+  if (const auto* box = qobject_cast<const QPlainTextEdit*>(control))
+    return list_from_qstring(box->toPlainText());
+  if (const auto* label = qobject_cast<const QLabel*>(control)) return from_qstring(label->text());
+  const auto* line = qobject_cast<const QLineEdit*>(control);
+  return line ? list_from_qstring(line->text()) : Text{};
+}
+
+void set_value(QWidget* control, const Text& value) {
+  if (auto* box = qobject_cast<QAbstractButton*>(control)) box->setChecked(value == "1");
+  if (auto* box = qobject_cast<QSpinBox*>(control)) box->setValue(static_cast<int>(number(value)));
+  if (auto* box = qobject_cast<LinkBox*>(control)) box->set_list(value);
+  if (auto* label = qobject_cast<QLabel*>(control)) label->setText(to_qstring(value));
+  if (auto* line = qobject_cast<QLineEdit*>(control); line && value_of(line) != value)
+    line->setText(to_qstring(value));
+}
+
+}  // namespace
+
+AlbumWindow::AlbumWindow(QWidget* parent, const Program& program, FolderBook& folders, const AlbumSite& site,
+                         void (*form)(QDialog*))
+    : QDialog(parent), program_(program), folders_(folders), site_(site) {
+  form(this);
+  setWindowFlag(Qt::WindowMaximizeButtonHint);
+  setAttribute(Qt::WA_DeleteOnClose);
+  resize(size().boundedTo(room_for(*this)));
+  list_ = findChild<QTreeWidget*>();
+  connect_buttons();
+  connect_boxes();
+  if (list_) connect_list();
+  show_work();
+}
+
+AlbumWindow::~AlbumWindow() = default;
+
+// ---- controls
+
+void AlbumWindow::connect_buttons() {
+  for (auto* button : findChildren<QAbstractButton*>()) {
+    if (const auto work = work_of(button)) connect(button, &QAbstractButton::clicked, this, work);
+    if (const Text example = told(button, "example"); !example.empty())
+      connect(button, &QAbstractButton::clicked, this, [=, this] {
+        if (order().options["address"].empty()) change_option("address", example);
+      });
+    if (const Text page = told(button, "page"); !page.empty())
+      connect(button, &QAbstractButton::clicked, this,
+              [=, this] { program_.desktop.open_page(with_own_host(page)); });
+  }
+  for (auto* action : findChildren<QAction*>())
+    if (const auto work = work_of(action)) connect(action, &QAction::triggered, this, work);
+}
+
+std::function<void()> AlbumWindow::work_of(QObject* control) {
+  auto* button = qobject_cast<QWidget*>(control);
+  const std::pair<View, std::function<void()>> works[] = {
+      {"list", [=, this] { start(AlbumWork::list, button); }},
+      {"visit", [=, this] { start(AlbumWork::visit, button); }},
+      {"download", [=, this] { start(AlbumWork::download, button); }},
+      {"stop", [this] { stop(); }},
+      {"tick_all", [this] { tick_all(); }},
+      {"open_save_folder",
+       [this] {
+         if (!program_.desktop.open_folder(program_.preferences.options.save_folder))
+           message("无法打开保存位置，请检查这个文件夹是否存在！");
+       }},
+      {"open_row_page", [this] { program_.desktop.open_page(field("url")); }},
+      {"open_row_folder", [this] { program_.desktop.open_folder(path_from_text(field("folder"))); }},
+      {"clear_rows", [this] { clear_rows(); }},
+      {"watermark_settings", [this] { emit watermark_settings_asked(); }},
+  };
+  const Text name = told(control, "work");
+  for (const auto& [work, run] : works)
+    if (work == name) return run;
+  return {};
+}
+
+void AlbumWindow::connect_boxes() {
+  for (auto* box : findChildren<QDateEdit*>()) {
+    const int months = box->property("monthsBack").toInt();
+    box->setDate(QDate::currentDate().addMonths(-months).addDays(months > 0));
+  }
+  for (auto* box : findChildren<QComboBox*>())
+    if (const auto work = work_of(box)) {
+      connect(box, &QComboBox::currentTextChanged, this, work);
+      post(work);  // for the choice that stands there at first
+    }
+  for (auto* box : findChildren<QWidget*>()) {
+    if (box->property("doubleClickEmpties").toBool()) {
+      auto* area = qobject_cast<QAbstractScrollArea*>(box);
+      (area ? area->viewport() : box)->installEventFilter(this);
+    }
+    if (const Text file = told(box, "keptIn"); !file.empty())
+      keep_in(program_.data_folder / to_path(file), qobject_cast<QPlainTextEdit*>(box));
+    if (const Text mark = told(box, "pageMark"); !mark.empty())
+      if (auto* line = qobject_cast<QLineEdit*>(box))
+        connect(line, &QLineEdit::editingFinished, this,
+                [=, this] { take_page_number(from_qstring(line->text()), mark); });
+    if (auto* ticked = qobject_cast<QAbstractButton*>(box); ticked && !told(box, "copied").empty()) {
+      connect(ticked, &QAbstractButton::toggled, this, &AlbumWindow::takes_copied_links);
+      connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, ticked,
+              [=, this] { take_copied_link(ticked); });
+    }
+  }
+}
+
+bool AlbumWindow::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() != QEvent::MouseButtonDblClick) return QDialog::eventFilter(object, event);
+  if (auto* line = qobject_cast<QLineEdit*>(object)) line->clear();
+  if (auto* box = qobject_cast<LinkBox*>(object->parent())) box->set_list({});
+  return true;
+}
+
+void AlbumWindow::keep_in(const Path& file, QPlainTextEdit* box) {
+  auto saved = std::make_shared<SavedList>(file);
+  box->setPlainText(to_qstring(saved->load()));
+  auto* timer = new QTimer(box);
+  timer->setSingleShot(true);
+  connect(box, &QPlainTextEdit::textChanged, timer, [timer] { timer->start(300); });
+  const auto save = [=] { saved->save(list_from_qstring(box->toPlainText())); };
+  connect(timer, &QTimer::timeout, box, save);
+  connect(this, &QDialog::finished, box, save);
+}
+
+void AlbumWindow::take_copied_link(QAbstractButton* ticked) {
+  auto* box = findChild<LinkBox*>();
+  const Text copied = program_.desktop.clipboard();
+  if (!ticked->isChecked() || !contains(copied, with_own_host(told(ticked, "copied")))) return;
+  if (contains(box->list(), trim(copied))) return;
+  box->add_links(links_in(copied));
+  program_.desktop.set_clipboard({});
+}
+
+void AlbumWindow::take_page_number(View address, View mark) {
+  const Text page = text_between_markers(Text(address) + "&", mark, "&");
+  if (number(page) < 2) return;
+  for (const char* option : {"first_page", "last_page"}) change_option(option, page);
+}
+
+// The user may have named another host for the site.
+Text AlbumWindow::with_own_host(Text address) const {
+  const Text own = program_.preferences.service(site_.key + Text(".site"));
+  const Text host = host_of(contains(address, "//") ? address : "http://" + address);
+  return own.empty() ? address : replace(address, host, own);
+}
+
+// ---- work
+
+AlbumOrder AlbumWindow::order() const {
+  AlbumOrder order{.rows = static_cast<int>(albums_.size())};
+  for (const auto* box : findChildren<QWidget*>())
+    if (const Text option = told(box, "option"); !option.empty()) order.options[option] = value_of(box);
+  for (int row = 0; list_ && row < order.rows; ++row)
+    if (list_->topLevelItem(row)->checkState(0) == Qt::Checked)
+      order.albums.push_back(albums_[static_cast<std::size_t>(row)]);
+  return order;
+}
+
+void AlbumWindow::start(AlbumWork work, QWidget* pressed) {
+  if (pressed_) return stop();
+  order_ = order();
+  settings_ = program_.preferences.snapshot();
+  pressed_ = pressed;
+  show_work();
+  worker_ = in_background(
+      this,
+      [=, this](const std::stop_token& stop) {
+        try {
+          run_album_work(site_, work, {order_, *this, program_.http, program_.pages, folders_, stop});
+        } catch (...) {
+          status("下载时出错了！");
+        }
+        return true;
+      },
+      [this](bool) { ended(); });
+}
+
+void AlbumWindow::stop() {
+  stopping_ = true;
+  worker_.request_stop();
+  show_work();
+}
+
+void AlbumWindow::ended() {
+  pressed_ = nullptr;
+  stopping_ = false;
+  show_work();
+  if (isHidden()) deleteLater();
+}
+
+// What can be pressed and changed now.
+void AlbumWindow::show_work() {
+  for (auto* control : findChildren<QWidget*>()) {
+    const Text work = told(control, "work");
+    if (!told(control, "option").empty()) control->setEnabled(!pressed_);
+    if (work == "stop") control->setVisible(pressed_);
+    if (auto* bar = qobject_cast<QProgressBar*>(control)) {
+      QSizePolicy policy = bar->sizePolicy();
+      policy.setRetainSizeWhenHidden(true);
+      bar->setSizePolicy(policy);
+      bar->setVisible(pressed_);
+    }
+    auto* button = qobject_cast<QPushButton*>(control);
+    if (!button || (work != "list" && work != "visit" && work != "download")) continue;
+    if (!button->property("idle").isValid()) button->setProperty("idle", button->text());
+    const QString running = button->property("running").toString();
+    const bool stops = button == pressed_ && !running.isEmpty();
+    button->setEnabled(!pressed_ || (stops && !stopping_));
+    button->setText(!stops      ? button->property("idle").toString()
+                    : stopping_ ? QStringLiteral("正在停止")
+                                : running);
+  }
+}
+
+void AlbumWindow::showEvent(QShowEvent* event) {
+  QDialog::showEvent(event);
+  for (const auto* box : findChildren<QAbstractButton*>())
+    if (!told(box, "copied").empty()) emit takes_copied_links();
+}
+
+// A stop request ends the work soon; the window waits for it unseen.
+void AlbumWindow::closeEvent(QCloseEvent* event) {
+  emit finished(0);
+  setAttribute(Qt::WA_DeleteOnClose, !pressed_);
+  worker_.request_stop();
+  event->accept();
+}
+
+void AlbumWindow::reject() {
+  if (!pressed_) close();
+}
+
+// ---- what the worker shows
+
+void AlbumWindow::post(std::function<void()> work) {
+  QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection);
+}
+
+void AlbumWindow::show_text(const char* where, const Text& text) {
+  post([=, this] {
+    for (auto* label : findChildren<QLabel*>())
+      if (told(label, "shows") == where) label->setText(to_qstring(text)), label->setToolTip(label->text());
+  });
+}
+
+void AlbumWindow::status(const Text& text) {
+  show_text("status", text);
+}
+
+void AlbumWindow::counter(const Text& text) {
+  show_text("counter", text);
+}
+
+void AlbumWindow::progress(int position) {
+  post([=, this] {
+    for (auto* bar : findChildren<QProgressBar*>())
+      if (told(bar, "shows") == "pictures") bar->setValue(position);
+  });
+}
+
+void AlbumWindow::overall(int position) {
+  post([=, this] {
+    for (auto* bar : findChildren<QProgressBar*>())
+      if (told(bar, "shows") == "albums") bar->setValue(position);
+  });
+}
+
+void AlbumWindow::change_option(const Text& option, const Text& text) {
+  post([=, this] {
+    for (auto* box : findChildren<QWidget*>())
+      if (told(box, "option") == option) set_value(box, text);
+  });
+}
+
+void AlbumWindow::log(const Text& line) {
+  post([=, this] {
+    for (auto* box : findChildren<QPlainTextEdit*>())
+      if (told(box, "shows") == "log") box->appendPlainText(to_qstring(line));
+  });
+}
+
+void AlbumWindow::open_page(const Text& address) {
+  post([=, this] { program_.desktop.open_page(address); });
+}
+
+void AlbumWindow::show_browser(const Text& address) {
+  post([=, this] { program_.show_browser(address); });
+}
+
+void AlbumWindow::message(const Text& text) {
+  post([=, this] { tell(this, QStringLiteral("Tarnell提醒您："), to_qstring(text)); });
+}

@@ -1,0 +1,84 @@
+#pragma once
+// The window of an album site. Its form tells what each control does, by the properties that
+// docs/architecture.md lists.
+#include <QDialog>
+#include <QTimer>
+#include <thread>
+
+#include "albums/common/album.h"
+#include "app/batch/link_list.h"
+#include "app/common/program.h"
+
+class QAbstractButton;
+class QPlainTextEdit;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+class AlbumWindow : public QDialog, private AlbumHost {
+  Q_OBJECT
+ public:
+  AlbumWindow(QWidget* parent, const Program&, FolderBook&, const AlbumSite&, void (*form)(QDialog*));
+  ~AlbumWindow() override;
+  bool is_working() const { return pressed_; }
+
+ signals:
+  void takes_copied_links();  // so that no other window does
+  void watermark_settings_asked();
+
+ protected:
+  void showEvent(QShowEvent*) override;
+  void closeEvent(QCloseEvent*) override;
+  void reject() override;  // Escape
+  bool eventFilter(QObject*, QEvent*) override;
+
+ private:
+  Settings settings() override { return settings_; }
+  void status(const Text&) override;
+  void counter(const Text&) override;
+  void progress(int position) override;
+  void overall(int position) override;
+  void add_row(const Album&, const Bytes& cover) override;
+  void change_row(int row, const Text& column, const Text&) override;
+  void clear_rows() override;
+  void change_option(const Text& option, const Text&) override;
+  void log(const Text& line) override;
+  void message(const Text&) override;
+  void open_page(const Text& address) override;
+  void show_browser(const Text& address) override;
+  void post(std::function<void()>);
+  void show_text(const char* where, const Text&);
+
+  void connect_buttons();
+  void connect_boxes();
+  void connect_list();
+  std::function<void()> work_of(QObject* control);
+  void start(AlbumWork, QWidget* pressed);
+  void stop();
+  void ended();
+  void show_work();
+  AlbumOrder order() const;
+
+  void keep_in(const Path& file, QPlainTextEdit*);
+  void take_copied_link(QAbstractButton* box);
+  void take_page_number(View address, View mark);
+  Text with_own_host(Text address) const;
+
+  int column(View name) const;  // -1: the list has none
+  void insert_row(const Album&, const QImage& cover);
+  void tick_all();
+  void row_ticked(const QTreeWidgetItem*);
+  void show_row_menu(const QPoint&);
+  Text field(const char* name) const;  // of the selected row
+
+  const Program program_;
+  FolderBook& folders_;
+  const AlbumSite& site_;
+  QTreeWidget* list_;
+  std::vector<Text> columns_;
+  std::vector<Album> albums_;  // the rows
+  Settings settings_;          // as the work began, like the order
+  AlbumOrder order_;
+  QWidget* pressed_ = nullptr;  // what started the work that runs
+  bool stopping_ = false;
+  std::jthread worker_;  // the last member: nothing that it uses goes before it
+};

@@ -1,0 +1,128 @@
+// An album window as a seller uses it.
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+#include <QTreeWidget>
+
+#include "app/albums/album_tools.h"
+#include "app/common/link_box.h"
+#include "platform/gui/text.h"
+#include "tests/support/desktop_recorder.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/test_shop.h"
+
+namespace {
+
+class AlbumWindowTest : public testing::Test {
+ protected:
+  AlbumWindowTest() : preferences(folder / "config", folder / "data") {
+    preferences.options.save_folder = folder / "save";
+  }
+
+  void open(const char16_t* entry) {
+    for (const AlbumTool& tool : album_tools())
+      if (QStringView(tool.entry) == QStringView(entry))
+        window = new AlbumWindow(nullptr, {*http, pages, desktop, preferences, folder / "data"}, book,
+                                 tool.site, tool.form);
+    window->show();
+  }
+  template <class Control>
+  Control& get(const char16_t* name) {
+    return *window->findChild<Control*>(QStringView(name).toString());
+  }
+  void press(const char16_t* name) { get<QPushButton>(name).click(); }
+  static void wait_until(const std::function<bool()>& done) {
+    for (QDeadlineTimer limit(20000); !done() && !limit.hasExpired();) QApplication::processEvents({}, 20);
+    EXPECT_TRUE(done());
+  }
+  void wait_for_work() {
+    wait_until([&] { return !window->is_working(); });
+  }
+  std::size_t files() const {
+    std::size_t count = 0;
+    std::error_code none;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "save", none))
+      count += entry.is_regular_file();
+    return count;
+  }
+
+  TemporaryFolder folder;
+  TestShop shop;
+  std::unique_ptr<Http> http = make_http();
+  NoPages pages;
+  DesktopRecorder desktop;
+  Preferences preferences;
+  FolderBook book{folder / "folders.txt"};
+  QPointer<AlbumWindow> window;
+};
+
+TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
+  open(u"yupoo_albums");
+  get<QLineEdit>(u"编辑框1").setText(QStringLiteral("https://anna.x.yupoo.com/albums"));
+  press(u"按钮1");
+  EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("停止分析"));
+  EXPECT_FALSE(get<QPushButton>(u"按钮2").isEnabled());
+  wait_for_work();
+  auto& list = get<QTreeWidget>(u"超级列表框1");
+  ASSERT_EQ(list.topLevelItemCount(), 2);
+  EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("分析相册"));
+
+  press(u"按钮2");
+  wait_for_work();
+  wait_until([&] { return window->findChild<QMessageBox*>(); });  // nothing is ticked
+  list.topLevelItem(1)->setCheckState(0, Qt::Checked);
+  press(u"按钮2");
+  wait_for_work();
+  EXPECT_EQ(list.topLevelItem(0)->text(3), QStringLiteral("未下载"));
+  EXPECT_EQ(list.topLevelItem(1)->text(3), QStringLiteral("下载完成！"));
+  EXPECT_EQ(files(), 2u);
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, StoppingAndClosingEndTheWork) {
+  shop.set_latency(std::chrono::milliseconds(300));
+  for (const bool closes : {false, true}) {
+    open(u"huaban_pictures");
+    get<LinkBox>(u"编辑框1").set_list("https://huaban.com/boards/77/\r\n");
+    press(u"按钮1");
+    wait_until([&] { return !shop.requests().empty(); });
+    const std::size_t before = shop.requests().size();
+    if (closes) {
+      window->close();
+      wait_until([&] { return window.isNull(); });
+    } else {
+      press(u"按钮1");
+      EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("正在停止"));
+      wait_for_work();
+      EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("立即下载"));
+      delete window;
+    }
+    EXPECT_LE(shop.requests().size(), before + 1);
+    EXPECT_EQ(files(), 0u);
+  }
+  open(u"huaban_pictures");
+  EXPECT_EQ(get<LinkBox>(u"编辑框1").list(), "https://huaban.com/boards/77/\n");  // kept
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, EveryFormHasWhatItsSiteNeeds) {
+  for (const AlbumTool& tool : album_tools()) {
+    open(tool.entry);
+    const std::string name = QStringView(tool.entry).toString().toStdString();
+    const auto has = [&](const char* work) {
+      for (const auto* control : window->findChildren<QWidget*>())
+        if (control->property("work").toString() == QLatin1StringView(work)) return true;
+      return false;
+    };
+    EXPECT_TRUE(has("download") && has("open_save_folder")) << name;
+    EXPECT_EQ(has("list"), tool.site.list != nullptr) << name;
+    delete window;
+  }
+}
+
+}  // namespace
