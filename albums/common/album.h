@@ -1,6 +1,7 @@
 #pragma once
 // The album engine: what one site does differently is a constant, and this is what its hooks see and call.
 #include "visit/batch_tables.h"
+#include "visit/earlier_files.h"
 #include "visit/visit.h"
 
 // A row of the window's list.
@@ -124,6 +125,7 @@ class AlbumRun : public Visit {
   File file_for(const Shot&);
   Answer fetch(const File&);
   bool wants_marks(const File&) const;
+  EarlierFiles::Kind kind(const File&) const;
   void take(const File&, const Answer&);
   void show_pictures();
   Text remarks() const;
@@ -139,6 +141,7 @@ class AlbumRun : public Visit {
 
   // Of the album at hand:
   Path folder_;
+  EarlierFiles earlier_;
   int count_ = 0;   // as its site tells it; 0: unknown
   int number_ = 0;  // of the latest picture
   int pictures_ = 0, videos_ = 0, missing_ = 0;

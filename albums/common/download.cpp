@@ -67,6 +67,7 @@ void AlbumRun::begin(const Album& album, std::size_t all) {
 }
 
 void AlbumRun::end(const Album& album) {
+  earlier_.write();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
   const bool unfinished = missing_ > 0 || page_missing_ || outcome.try_again;
@@ -110,6 +111,9 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
   const std::optional<Path> earlier = job_.folders.find_in(parent, link);
   folder_ = earlier ? *earlier : job_.folders.claim(wanted, link);
+  earlier_.write();
+  earlier_ = {};
+  earlier_.read(job_.folders.notes(folder_), folder_);
   change_row(album, "folder", path_in_text(folder_));
 }
 
@@ -161,8 +165,10 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   const Text ending = shot.ending.empty() ? picture_extension_from_url(file.request.url) : shot.ending;
   file.place = Visit::place(folder_, name + ending, number);
   file.words = {.title = name, .number = number_};
+  const EarlierFile* earlier = earlier_.find(kind(file), file.request.url);
   std::error_code ignored;
-  file.kept = site_.keeps_files && std::filesystem::exists(file.place, ignored);
+  file.kept = (earlier && earlier->file == file.place) ||
+              (site_.keeps_files && std::filesystem::exists(file.place, ignored));
   return file;
 }
 
@@ -183,11 +189,17 @@ bool AlbumRun::wants_marks(const File& file) const {
   return ticked("marks") && !file.shot.video;
 }
 
+// With and without watermarks it isn't the same file.
+EarlierFiles::Kind AlbumRun::kind(const File& file) const {
+  return wants_marks(file) ? EarlierFiles::Kind(PictureKind::main) : std::nullopt;
+}
+
 void AlbumRun::take(const File& file, const Answer& answer) {
   if (!answer.ok()) missed(answer);
   const bool saved = answer.ok() && (file.kept || !wants_marks(file) || write(file.place, answer.body));
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
+  if (saved) earlier_.add(kind(file), file.request.url, {.file = file.place});
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
   if (site_.log_line) log(site_.log_line({file.shot, file.number, file.place, end}));

@@ -1,6 +1,6 @@
 #pragma once
 // What the engine itself keeps of a running item, and its steps.
-#include "sites/common/earlier_files.h"
+#include "visit/earlier_files.h"
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 #include "toolkit/marks.h"

@@ -66,6 +66,7 @@ TEST_F(AlbumEngine, WhatFailedIsNamedAndComesTheNextTime) {
   outcome = download();
   EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/03.jpg", "A/04.jpg", "B/00001.jpg"}));
   EXPECT_EQ(state(0), "下载完成");
+  EXPECT_EQ(shop.requests_for("a.com/4.jpg"), 1);  // it was there
   EXPECT_EQ(world.status_lines.back(), "已下载完成！");
 }
 

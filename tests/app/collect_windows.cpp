@@ -12,7 +12,7 @@
 #include <QSlider>
 #include <QTreeWidget>
 
-#include "app/link_box.h"
+#include "app/common/link_box.h"
 #include "app/main_window.h"
 #include "platform/gui/text.h"
 #include "tests/support/desktop_recorder.h"

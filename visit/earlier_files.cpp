@@ -1,4 +1,4 @@
-#include "sites/common/earlier_files.h"
+#include "visit/earlier_files.h"
 
 #include <set>
 
