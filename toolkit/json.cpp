@@ -77,6 +77,11 @@ Text json_string(View text) {
   return out.take();
 }
 
+Text json_string_behind(View text, View mark) {
+  const std::size_t at = find(text, mark);
+  return at == npos ? Text{} : json_string(text.substr(at + mark.size()));
+}
+
 Text json_unescape(View text) {
   EscapeReader out;
   while (!text.empty()) text.remove_prefix(out.read(text));

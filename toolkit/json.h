@@ -5,6 +5,7 @@
 
 // The string that begins behind an opening quote; it ends at its closing one.
 Text json_string(View text);
+Text json_string_behind(View text, View mark);  // the first one, where only a text is meant: name":"
 // HTML that lies in such a string with all its quotes, or doesn't.
 Text json_unescape(View text);
 // The first value with this key at any depth, with any text around.

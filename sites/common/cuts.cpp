@@ -44,6 +44,10 @@ Text name_in(View text, const PictureCuts::Name& name) {
                                                  : text_between_markers(found, name.begin, name.end);
 }
 
+// In front of the ending of small copies.
+constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",     ".80x80",  ".220x220",
+                               ".310x310", ".400x400", ".460x460xz", ".search", ".summ"};
+
 }  // namespace
 
 Text rewritten(Text text, const std::vector<Rewrite>& rewrites) {
@@ -84,6 +88,10 @@ Text picture_lines(const std::vector<RemotePicture>& pictures) {
   return html;
 }
 
+std::vector<RemotePicture> addresses_anywhere(View text) {
+  return pictures(rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}}));
+}
+
 std::vector<RemotePicture> pictures_anywhere(View page) {
   const Text quoted = rewritten(Text(page), {{")", "\""}, {"'", "\""}, {"&", "\""}});
   std::vector<RemotePicture> found = pictures(quoted);
@@ -91,6 +99,17 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
     return !contains_any(picture.url, {".jpg", ".gif", ".png"}) || picture.url.starts_with("//");
   });
   return found;
+}
+
+Text full_size(View address) {
+  const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif"}) {
+    const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
+    if (small != npos) address = address.substr(0, small + ending.size());
+  }
+  Text picture(address);
+  for (const View mark : size_marks) picture = replace(picture, Text(mark) + ".", ".", Case::any);
+  return picture;
 }
 
 Text na(View id, std::size_t last) {

@@ -44,7 +44,7 @@ void read_page(Item& item) {
 
 void write_shortcut(Item& item) {
   Work& work = item.work();
-  if (!work.settings().store.records.xx9) return;
+  if (!work.site.shortcut || !work.settings().store.records.xx9) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
   const Path file =
       item.place(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url");
@@ -91,8 +91,9 @@ void save_kind(Work& work, const KindStep& step) {
   save_videos(work, step);
   if (describe) save_description(work);
   if (!step.pictures) return;
-  const std::vector<SavedPicture> saved = work.save_pictures(step.kind, listed(work, step));
-  if (step.kind == Kind::sku && work.site.colour_gallery) save_galleries(work, saved);
+  const std::vector<RemotePicture> list = listed(work, step);
+  work.save_pictures(step.kind, list);
+  if (step.kind == Kind::sku && work.site.colour_gallery) save_galleries(work, list);
 }
 
 // Every item has pictures. A page that names none is a login or a check that bears the shop's name.

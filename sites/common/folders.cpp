@@ -29,6 +29,7 @@ Text folder_name(Item& item, const Work& work) {
       return name.empty() ? item.title : name;
     }
     case Folder::title:
+    case Folder::title_in_names:
       return item.title;
     case Folder::title_kolvane:
       return item.title.empty() ? Text{} : item.title + "_Kolvane";
@@ -62,7 +63,8 @@ void open_folder(Item& item) {
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
-  if (named_by_user && options.show_title && store.naming.xx25)
+  const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
+  if (in_names && store.naming.xx25)
     work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
   if (item.title.empty()) item.title = work.names.title = work.names.id;
 

@@ -16,6 +16,10 @@ Text& Item::value(View name) {
   return work().values[Text(name)];
 }
 
+int Item::place_in_list() const {
+  return work().run.batch.position_number;
+}
+
 void Item::part_is_gone() {
   ++outcome.failed;
 }

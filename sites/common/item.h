@@ -31,6 +31,7 @@ struct SavedPicture {
   int width = 0, height = 0;         // of the file; 0: not measured
   bool repeated = false;             // `file` is the equal picture that was kept before
   Text page{};                       // as in RemotePicture
+  bool in_gallery = false;           // from the colour's own page
 };
 
 class Item : public Visit {
@@ -41,7 +42,9 @@ class Item : public Visit {
   Text title, record_title, id, article_number, item_code, shop_name, price;
   std::vector<Text> more_columns;  // behind the seven of the batch's table
   Text mobile_end;                 // what the mobile description says below its last picture
+  Text record_note;                // below the link in 下图记录.txt
   Text& value(View name);          // the shop's own values between hooks
+  int place_in_list() const;       // of the link, among those of the batch
 
   // An answer that the item must have: reported when it is gone.
   Text part(View url, View marker = {}, int tries = 1);

@@ -7,7 +7,7 @@ namespace {
 Text entries_of(const std::vector<SavedPicture>& saved, Kind kind, bool by_name = false) {
   Text text;
   for (const SavedPicture& picture : saved) {
-    if (picture.kind != kind || picture.file.empty()) continue;
+    if (picture.kind != kind || picture.file.empty() || (by_name && picture.in_gallery)) continue;
     text += (by_name && !picture.name.empty() ? picture.name : std::to_string(picture.number)) +
             "\r\n\r\n【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
             "\r\n\r\n\r\n";
@@ -29,7 +29,7 @@ Text item_record(Item& item) {
   const Site& site = item.work().site;
   const bool whole = site.records == Records::item_and_batch;
   Text record;
-  if (wishes.xx9) record += item.title + "\r\n" + http_form(item.link);
+  if (wishes.xx9) record += item.title + "\r\n" + http_form(item.link) + item.record_note;
   if (wishes.xx10) record += "\r\n\r\n主图：\r\n" + entries_of(item.saved(), Kind::main);
   if (wishes.xx11 && (whole || site.sku_pictures))
     record += "\r\n\r\nSKU属性图：\r\n" + entries_of(item.saved(), Kind::sku, !whole);

@@ -55,33 +55,37 @@ Text joined(const Text& left, const Text& right) {
   return left + (left.empty() || right.empty() ? "" : "_") + right;
 }
 
+Text with_number(const Work& work, const Text& name, const Text& number) {
+  return work.settings().store.naming.tt2 == "a" ? joined(number, name) : joined(name, number);
+}
+
 Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
   const FolderNamingSettings& naming = work.settings().store.naming;
   const Text serial = std::to_string(work.serial), word = chosen_word(work, kind);
-  const bool left = naming.tt2 == "a";
-  const auto with_serial = [&](const Text& name) {
-    return left ? joined(serial, name) : joined(name, serial);
-  };
   if (kind == Kind::sku) {
     const Text name = joined(word, colour_name(work, picture, number));
-    return naming.xx41 ? name : with_serial(name);
+    return naming.xx41 ? name : with_number(work, name, serial);
   }
-  if (kind != Kind::description) return with_serial(word);
-  if (work.site.names != Names::taobao) {
-    const Text count = padded(work.serial, work.site.description_rules.digits);
-    return left ? joined(count, word) : joined(word, count);
-  }
+  if (kind != Kind::description) return with_number(work, word, serial);
+  if (work.site.names != Names::taobao)
+    return with_number(work, word, padded(work.serial, work.site.description_rules.digits));
   if (naming.xx28) return std::to_string(number) + work.name_suffix;
   // A0 … A9, B0 …
   const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
   if (word.empty()) return code;
-  return left ? serial + "_" + word + "_" + code : word + "_" + code + "_" + serial;
+  return with_number(work, word + "_" + code, serial);
 }
 
 // The user sorts nothing into folders: pictures keep the names that the shop gave them.
 Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
   if (kind == Kind::mobile) return padded(number, 3) + "_" + work.names.id;
   return own_name(picture);
+}
+
+// Where all kinds lie in one folder, each name tells its kind.
+Text with_kind(const Work& work, const Text& name, Kind kind) {
+  const Text title = kind_title(work.settings(), kind);
+  return work.settings().store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
 }
 
 }  // namespace
@@ -91,8 +95,17 @@ Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int
   if (work.site.names == Names::simple || (kind == Kind::other && sorted))
     return simple_name(work, picture, kind, number);
   if (kind == Kind::other) return picture.name + shop_name(work, picture, kind, number);
-  const Text name =
-      sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number);
-  const Text title = kind_title(work.settings(), kind);
-  return work.settings().store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
+  return with_kind(
+      work, sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number),
+      kind);
+}
+
+Text gallery_name(const Work& work, const RemotePicture& picture, const Text& colour, int number) {
+  const bool sorted = work.settings().options.folder_for_each_kind;
+  const Text own_name = shop_name(work, picture, Kind::sku, number);
+  if (work.site.sku.galleries_beside_pictures)
+    return sorted ? padded(number, 3) + colour + work.name_suffix : own_name;
+  const Text word = chosen_word(work, Kind::sku);
+  const Text name = sorted ? with_number(work, word, std::to_string(number)) : own_name;
+  return with_kind(work, joined(colour, name), Kind::sku);
 }

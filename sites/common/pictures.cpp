@@ -1,4 +1,5 @@
 // The pictures of one kind: fetched ahead, up to four at a time, and handled in the order of the list.
+#include <algorithm>
 #include <unordered_set>
 
 #include "sites/common/work.h"
@@ -44,7 +45,8 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
               .narrowest = filters.xx34 && size_filter ? filters.nl34 : 0,
               .lowest = filters.xx35 && size_filter ? filters.nl35 : 0,
               .scale_first = true,
-              .no_duplicates = no_duplicates};
+              .no_duplicates = no_duplicates,
+              .always_jpg = site.description_rules.always_jpg};
     case Kind::mobile:
       return {.widest = filters.xx31 ? filters.nl31 : 0, .measure = true, .counted = false, .progress = 0};
     default:
@@ -67,8 +69,8 @@ struct Wanted {
 
 // The pictures of a colour's own page.
 struct Gallery {
+  Text colour;
   Path folder;
-  Text name;  // of the colour
 };
 
 class PictureStep {
@@ -160,7 +162,7 @@ class PictureStep {
   SavedPicture handle(const Wanted& wanted, const Fetched& fetched) {
     const RemotePicture& picture = wanted.picture;
     SavedPicture saved{.kind = kind_,
-                       .number = gallery_             ? ++shown_
+                       .number = gallery_             ? kept_ + 1
                                  : kind_ == Kind::sku ? wanted.place
                                                       : work_.kept[kind_] + 1,
                        .url = picture.url,
@@ -170,7 +172,8 @@ class PictureStep {
                        .name = picture.name,
                        .width = fetched.width,
                        .height = fetched.height,
-                       .page = picture.page};
+                       .page = picture.page,
+                       .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
     const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
     if (!fetched.answer.ok() && !is_sure) return saved;
@@ -208,13 +211,16 @@ class PictureStep {
 
   void keep(SavedPicture& saved, const RemotePicture& picture, const Fetched& fetched) {
     const Bytes& bytes = fetched.answer.body;
-    const Text name = gallery_ ? padded(saved.number, 3) + gallery_->name + work_.name_suffix
+    const Text name = gallery_ ? gallery_name(work_, picture, gallery_->colour, saved.number)
                                : picture_name(work_, picture, kind_, saved.number);
     const Path file =
         work_.place(gallery_ ? gallery_->folder : work_.folder(kind_), name + extension(picture.url, bytes));
     if (file != fetched.earlier && !work_.write(file, bytes)) return;
     saved.file = file;
-    if (gallery_) return work_.count_new_file();
+    if (gallery_) {
+      ++kept_;
+      return work_.count_new_file();
+    }
     ++work_.kept[kind_];
     const FolderNamingSettings& naming = work_.settings().store.naming;
     work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
@@ -232,8 +238,20 @@ class PictureStep {
   const Kind kind_;
   const Gallery* const gallery_;
   Orders orders_;
-  int shown_ = 0;  // of a gallery
+  int kept_ = 0;  // of a gallery
 };
+
+Path gallery_folder(Work& work, const RemotePicture& colour) {
+  if (work.site.sku.galleries_beside_pictures) {
+    const auto shown = std::ranges::find_if(work.saved, [&](const SavedPicture& picture) {
+      return picture.kind == Kind::sku && picture.page == colour.page && !picture.file.empty();
+    });
+    if (shown != work.saved.end()) return shown->file.parent_path() / shown->file.stem();
+  }
+  if (work.settings().store.naming.xx19) return work.item_folder;
+  return work.item_folder / to_path(kind_title(work.settings(), Kind::sku)) /
+         to_path(safe_name(title_to_file_name(colour.name), "1"));
+}
 
 }  // namespace
 
@@ -241,11 +259,11 @@ std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<Remot
   return PictureStep(work(), kind).save(list);
 }
 
-void save_galleries(Item& item, const std::vector<SavedPicture>& colours) {
+void save_galleries(Item& item, const std::vector<RemotePicture>& colours) {
   Work& work = item.work();
-  for (const SavedPicture& colour : colours) {
-    if (colour.page.empty() || colour.file.empty() || !work.going()) continue;
-    const Gallery gallery{colour.file.parent_path() / colour.file.stem(), title_to_file_name(colour.name)};
+  for (const RemotePicture& colour : colours) {
+    if (colour.page.empty() || !work.going()) continue;
+    const Gallery gallery{title_to_file_name(colour.name), gallery_folder(work, colour)};
     PictureStep(work, Kind::sku, &gallery).save(work.site.colour_gallery(work, colour));
   }
 }

@@ -45,8 +45,9 @@ struct Review {
 enum class Folder {
   by_template,  // as the user set it; without that its id, else its title, and "_Kolvane"
   template_or_title,
-  title,         // the title alone
-  title_kolvane  // the title and "_Kolvane"
+  title,           // the title alone
+  title_in_names,  // the same, and in the names of pictures where the user wants the folder's name there
+  title_kolvane    // the title and "_Kolvane"
 };
 // 下图记录.txt: short, with colours by name and no description; or whole, with a row in the batch's
 // 下图记录.xls.
@@ -75,6 +76,8 @@ struct SkuRules {
   bool keep_repeats = false;
   // Beside the name, unless the user wants no numbers: "3_红色", or on the side that he chose.
   enum class Number { none, front, by_side } number = Number::none;
+  // Those of colour_gallery lie as 红色/红色_1.jpg; or, beside 3_红色.jpg, as 3_红色/001红色.jpg.
+  bool galleries_beside_pictures = false;
 };
 
 std::vector<Rewrite> paragraphs_as_lines();
@@ -88,8 +91,9 @@ struct DescriptionRules {
     picture_lines,        // one line for each picture
     remote_picture_lines  // only in the page with remote pictures
   } pages = Pages::html;
-  bool own_schemes = false;        // they keep https where the shop has it; else all is http
-  int digits = 3;                  // of the pictures' names
+  bool own_schemes = false;  // they keep https where the shop has it; else all is http
+  int digits = 3;            // of the pictures' names
+  bool always_jpg = false;
   bool size_filter_alone = false;  // also without the duplicate filter
   bool each_once = false;          // an address that comes again shows the file that it has
 };
@@ -120,7 +124,8 @@ struct Site {
   Folder folder = Folder::by_template;
   Text (*folder_name)(Item&) = nullptr;    // wins over `folder`
   Text (*shortcut_name)(Item&) = nullptr;  // null: the title
-  bool article = false;                    // saved whatever is ticked, straight into the item folder
+  bool shortcut = true;
+  bool article = false;        // saved whatever is ticked, straight into the item folder
   bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
                                // of their addresses
   bool resumes = false;        // what an earlier run saved is not fetched again
@@ -132,8 +137,8 @@ struct Site {
   MainRules main{};
   std::vector<RemotePicture> (*sku_pictures)(Item&) = nullptr;
   SkuRules sku{};
-  // The pictures of a colour's own page; they get a folder of their own beside the colour.
-  std::vector<RemotePicture> (*colour_gallery)(Item&, const SavedPicture& colour) = nullptr;
+  // The pictures of a colour's own page, asked for each colour that names one.
+  std::vector<RemotePicture> (*colour_gallery)(Item&, const RemotePicture& colour) = nullptr;
   std::vector<Video> (*mobile_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*mobile_pictures)(Item&) = nullptr;
   std::vector<Video> (*description_videos)(Item&) = nullptr;
@@ -150,6 +155,10 @@ struct Site {
 
 // Every picture address in a whole page: posters, banners, other items.
 std::vector<RemotePicture> pictures_anywhere(View page);
+// Every address in a page or style sheet, without its query.
+std::vector<RemotePicture> addresses_anywhere(View text);
+// Of a picture in a smaller size on Alibaba's servers, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
+Text full_size(View address);
 // "NA" and the end of the id: the article number of shops that tell none.
 Text na(View id, std::size_t last = 6);
 

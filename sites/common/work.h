@@ -37,10 +37,11 @@ struct Work : Item {
 Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Item&));
 
 void open_folder(Item&);
-void save_galleries(Item&, const std::vector<SavedPicture>& colours);  // those of the colours' own pages
+void save_galleries(Item&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
 void save_description(Item&);
 void save_reviews(Item&);
 void write_records(Item&);
 
 Text kind_title(const Settings&, Kind);                                  // the name of its folder
 Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension
+Text gallery_name(const Work&, const RemotePicture&, const Text& colour, int number);

@@ -7,14 +7,9 @@
 
 namespace {
 
-// In pages and style sheets, where they end at quotes, brackets and queries.
-std::vector<RemotePicture> addresses_of(View text) {
-  return pictures(rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}}));
-}
-
 // In full size.
 std::vector<RemotePicture> pictures_of(View text) {
-  std::vector<RemotePicture> found = addresses_of(text);
+  std::vector<RemotePicture> found = addresses_anywhere(text);
   std::erase_if(found, [](const RemotePicture& picture) { return !names_picture(picture.url); });
   for (RemotePicture& picture : found) picture.url = full_size(picture.url);
   return found;
@@ -65,7 +60,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
     for (const RemotePicture& picture : pictures_of(text)) all.push_back({picture.url, Text(letters)});
   };
   std::set<Text> sheets;
-  for (const RemotePicture& address : addresses_of(item.page))
+  for (const RemotePicture& address : addresses_anywhere(item.page))
     if (contains(address.url, ".css") && sheets.insert(address.url).second) add(asked(item, address.url), "");
   add(item.page, "S");
   for (const Text& address : shop_areas(item.page, item.link)) add(json_unescape(item.get(address)), "SS");

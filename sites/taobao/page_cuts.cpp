@@ -29,10 +29,6 @@ Text given_value(View text) {
   return word == "null" ? Text{} : Text(word);
 }
 
-// In front of the ending of small copies.
-constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",     ".80x80",  ".220x220",
-                               ".310x310", ".400x400", ".460x460xz", ".search", ".summ"};
-
 }  // namespace
 
 std::vector<Text> page_values(View page, View name) {
@@ -58,17 +54,6 @@ Video item_video(const Item& item, const Text& address, View ending) {
 std::vector<JsonMember> script_object(View page, View name) {
   const std::size_t at = find(page, name);
   return at == npos ? std::vector<JsonMember>{} : json_members(page.substr(at));
-}
-
-Text full_size(View address) {
-  const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
-  for (const View ending : {".jpg", ".jpeg", ".png", ".gif"}) {
-    const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
-    if (small != npos) address = address.substr(0, small + ending.size());
-  }
-  Text picture(address);
-  for (const View mark : size_marks) picture = replace(picture, Text(mark) + ".", ".", Case::any);
-  return picture;
 }
 
 View without_scheme(View address) {

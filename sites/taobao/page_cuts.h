@@ -11,8 +11,6 @@ std::vector<JsonMember> script_object(View page, View name);
 
 Video item_video(const Item&, const Text& address, View ending);  // named by the item's id
 
-// Of a picture in a smaller size, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
-Text full_size(View address);
 View without_scheme(View address);  // the same picture comes with several
 
 Text asked(Item&, const Text& address);  // what is nice to know, but no reason to try the link again

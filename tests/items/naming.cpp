@@ -77,8 +77,9 @@ std::string picture_names(const Site& site, const std::function<void(FolderNamin
 }
 
 TEST(Naming, PicturesFollowTheSettings) {
-  Site simple = test_site(), numbered = test_site(), taobao = test_site();
+  Site simple = test_site(), titled = test_site(), numbered = test_site(), taobao = test_site();
   simple.sku.number = SkuRules::Number::front;
+  titled.folder = Folder::title_in_names;
   numbered.names = Names::numbered;
   taobao.names = Names::taobao;
   simple.description_rules.digits = 4;
@@ -94,6 +95,8 @@ TEST(Naming, PicturesFollowTheSettings) {
       {simple, [](auto&) {}, "1.jpg 2.png 1_red.jpg 2.jpg 0001.jpg 0002.gif "},
       {simple, [](auto& n) { n.xx25 = n.xx41 = true; },
        "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 0001_Dress.jpg 0002_Dress.gif "},
+      {titled, [](auto& n) { n.xx25 = true; },
+       "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 001_Dress.jpg 002_Dress.gif "},
       {numbered, [](auto& n) { n.tt1b = n.xx25 = true; },
        "Dress_1.jpg Dress_2.png Dress_2_2.jpg Dress_red_1.jpg Dress_001.jpg Dress_002.gif "},
       {taobao, [](auto&) {}, "1.jpg 2.png 2_2.jpg red_1.jpg A0.jpg A1.gif "},
@@ -105,6 +108,42 @@ TEST(Naming, PicturesFollowTheSettings) {
        "1.jpg 2.png 2.jpg red.jpg 1Dress.jpg 2Dress.gif "},
   };
   for (const Case& c : cases) EXPECT_EQ(picture_names(c.site, c.change), c.names);
+}
+
+// Blue has no picture of its own, and one of the pictures of red is gone.
+TEST(Naming, GalleriesOfColoursGetFolders) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
+  shop.page("www.test.com/red", R"("//i.test.com/r1.jpg""//i.test.com/gone.jpg""//i.test.com/r2.png")");
+  shop.page("www.test.com/blue", R"("//i.test.com/b1.jpg")");
+  shop.answer("i.test.com/gone.jpg", {.status = 404});
+  Site site = test_site();
+  site.names = Names::numbered;
+  site.sku_pictures = [](Item&) {
+    return std::vector<RemotePicture>{
+        {.url = "//i.test.com/red.jpg", .name = "red", .page = "//www.test.com/red"},
+        {.url = "", .name = "blue", .page = "//www.test.com/blue"}};
+  };
+  site.colour_gallery = [](Item& item, const RemotePicture& colour) {
+    return pictures(item.get(colour.page));
+  };
+  const auto colours = [&](bool in_folders) {
+    ItemWorld world;
+    world.wishes.options.folder_for_each_kind = in_folders;
+    world.wishes.store.naming.属性图标题 = "colours";
+    world.run(site, "http://www.test.com/item?id=7");
+    std::set<std::string> files = world.files();
+    std::erase_if(files, [](const std::string& file) { return !file.starts_with("Dress/colours/"); });
+    return files;
+  };
+  using Files = std::set<std::string>;
+  EXPECT_EQ(colours(true), (Files{"Dress/colours/red_1.jpg", "Dress/colours/red/red_1.jpg",
+                                  "Dress/colours/red/red_2.png", "Dress/colours/blue/blue_1.jpg"}));
+  EXPECT_EQ(colours(false), (Files{"Dress/colours/red/red_r1.jpg", "Dress/colours/red/red_r2.png",
+                                   "Dress/colours/blue/blue_b1.jpg"}));
+  site.sku.galleries_beside_pictures = true;
+  EXPECT_EQ(colours(true), (Files{"Dress/colours/red_1.jpg", "Dress/colours/red_1/001red.jpg",
+                                  "Dress/colours/red_1/002red.png", "Dress/colours/blue/001blue.jpg"}));
 }
 
 }  // namespace
