@@ -1,0 +1,106 @@
+// Alibaba's international site: its pages come in several layouts, and where it wants a login or a check
+// first, the browser gets them.
+#include <set>
+
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+PageRequest page_after_login(Item& item) {
+  return {item.link,
+          {.ready = [](View page) { return contains(page, "\"thumb\""); },
+           .needs_user =
+               [](View page) {
+                 return contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"});
+               },
+           .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
+           .reloads = 4}};
+}
+
+void read_page(Item& item) {
+  item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
+  if (item.id.empty()) item.id = "000" + std::to_string(item.place_in_list());
+  item.article_number = item.item_code = item.id;
+  item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
+                         {{"/", "／"}, {"Wholesale ", "", Case::any}, {"&#39;", "'"}, {"#39;", "'"}});
+}
+
+std::vector<RemotePicture> in_full_size(std::vector<RemotePicture> pictures) {
+  for (RemotePicture& picture : pictures) picture.url = full_size(picture.url);
+  return pictures;
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  const Text list = piece(item.page, "<ul class=\"inav util-clearfix\"", "</ul>");
+  return in_full_size(pictures(
+      list.empty() ? before(piece(item.page, " class=\"pic\"", "data-role=\"thumb\""), "</ul>") : list,
+      {.each = " src=\""}));
+}
+
+// Colours show themselves as pictures of 30 pixels, whatever stands around them.
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  std::vector<RemotePicture> colours;
+  for (const Text& tag : entries(item.page, "<img ", ">")) {
+    const Text plain = replace(tag, "\"", "");
+    if (contains(plain, "width=30") && contains(plain, "height=30"))
+      colours.push_back(
+          {text_between_markers(tag, "src=\"", "\""), text_between_markers(tag, "alt=\"", "\"")});
+  }
+  if (colours.empty())
+    colours =
+        pictures(text_between_markers(item.page, "Color:</dt>", "</dd>"), {.name = {.begin = "alt=\""}});
+  return in_full_size(std::move(colours));
+}
+
+Text description(Item& item) {
+  const View script = "<script type=\"text/javascript\"> ";
+  const bool is_article = !contains(item.page, "rich-text-description\"");
+  const Text mark = is_article ? "article richtext richtext-detail AE:disable\"" : "rich-text-description\"";
+  Text html = piece(item.page, mark, is_article ? View("</article>") : script);
+  if (contains(html, "</body", Case::any)) html = inside_div(item.page, mark);
+  return remove_parts(html.substr(std::min(html.find('>'), html.size() - 1) + 1), "<noscript>",
+                      "</noscript>");
+}
+
+// Those of the page, and the backgrounds of its style sheets.
+std::vector<RemotePicture> other_pictures(Item& item) {
+  std::vector<RemotePicture> found;
+  std::set<Text> known;
+  for (const RemotePicture& sheet : addresses_anywhere(item.page))
+    if (contains(sheet.url, ".css") && known.insert(sheet.url).second)
+      for (const RemotePicture& picture : addresses_anywhere(item.get(sheet.url))) found.push_back(picture);
+  for (const RemotePicture& picture : in_full_size(addresses_anywhere(item.page)))
+    found.push_back({picture.url, "alibaba_"});
+  std::erase_if(found, [&](const RemotePicture& picture) {
+    return !contains(picture.url, ".jpg") || !known.insert(picture.url).second;
+  });
+  return found;
+}
+
+}  // namespace
+
+const Site download_alibaba_intl_item{
+    .key = "alibaba_intl",
+    .page = {.marker = "\"thumb\"", .browser = page_after_login},
+    .read_page = read_page,
+    .placeholders = {"placeholder"},
+    .main_videos =
+        [](Item& item) {
+          return std::vector{Video{json_value(item.page, "contentUrl"), "0"}};
+        },
+    .main_pictures = main_pictures,
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true},
+    .description_videos =
+        [](Item& item) {
+          const Text id = replace(piece(item.page, "detailVideoId\",\"value\":", ","), "\"", "");
+          const Text server = "//" + item.host("video", "cloud.video.taobao.com");
+          return std::vector{
+              Video{number(id) > 0 ? server + "/play/u/1/p/1/e/6/t/1/" + id + ".mp4" : "", item.id + "_B"}};
+        },
+    .description = description,
+    .description_rules = {.rewrites = {}},
+    .other_pictures = other_pictures,
+    .records = Records::item,
+};

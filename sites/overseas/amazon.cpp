@@ -1,0 +1,179 @@
+// Amazon: each colour has a page of its own with its gallery. Descriptions come in five layouts, and sellers'
+// lists of links to the pictures are kept beside the items of the batch.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+#include "toolkit/records.h"
+
+namespace {
+
+constexpr char canonical[] = "canonical\" href=\"";
+
+View path_mark(const Item& item) {
+  return contains(item.link, "/dp/") ? "/dp/" : "/gp/product/";
+}
+
+// The clean address of an item.
+Text address_of(const Item& item, const Text& id) {
+  return "//" + host_of(item.link) + Text(path_mark(item)) + id;
+}
+
+void read_page(Item& item) {
+  item.id = id_in_link(item.link, path_mark(item));
+  if (item.id.empty()) item.id = id_in_link(item.page, path_mark(item));
+  if (item.id.empty()) return item.give_up();
+  if (!contains(item.page, canonical))
+    if (const Text page = item.get(address_of(item, item.id), canonical, 5); contains(page, canonical))
+      item.page = page;
+  item.article_number = item.item_code = item.id;
+  item.record_note = "\r\nhttp:" + address_of(item, item.id);
+
+  item.title = json_string_behind(item.page, "],\"title\":\"");
+  if (item.title.empty())
+    item.title = strip_html_to_text("<" + piece(item.page, "id=\"productTitle\"", "</"));
+  for (const View shop : {"Amazon.com: ", "Amazon.com : "})
+    if (item.title.empty()) item.title = text_between_markers(item.page, shop, ":");
+}
+
+// Without a large picture there is still the small one, which has the same name but for its size.
+std::vector<RemotePicture> gallery(View page) {
+  const Text list = before(piece(page, "colorImages", "colorToAsin"), "colorToAsin");
+  return pictures(
+      replace(list, "null,\"thumb\":", ""),
+      {.each = "hiRes\":\"",
+       .rewrites = {{"_SS40_", "_SL1500_"}, {"_SR38,50_", "_SL1500_"}, {"._SX38_SY50_CR,0,0,38,50_"}}});
+}
+
+// One line: what it belongs to, its number and page, then all pictures.
+void add_links(Item& item, View table, const std::vector<Text>& fields, const std::vector<Text>& addresses) {
+  if (!item.settings().store.records.xx14 || addresses.empty()) return;
+  Text row;
+  for (const Text& field : fields) row += table_row({field}) + ",";
+  for (const Text& address : addresses) row += replace(address, ",", "%2C") + ",";
+  row.pop_back();
+  item.add_rows(table, "title,id,url,url1,url2,url3,url4,url5,url6,url7,url8", row);
+}
+
+// "…/31abc._SS36_.jpg" is the small one.
+Text large_swatch(const Text& small) {
+  const std::size_t size = small.find('_', small.rfind('/') + 1);
+  return size == Text::npos ? small : small.substr(0, size) + "_UL1500_" + small.substr(small.rfind('_') + 1);
+}
+
+Text colour_id(const Item& item, const Text& colour) {
+  const Text id = text_between_markers(colour, "data-defaultAsin=\"", "\"");
+  if (!id.empty()) return id;
+  return contains(colour, "data-dp-url=\"\"") ? item.id : id_in_link(colour, path_mark(item));
+}
+
+// Sizes are listed like colours where an item has no colours.
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  const Text mark = contains(item.page, "color_name_") ? " id=\"color_name_" : " id=\"size_name_";
+  const View tag = contains(item.page, "<li" + mark) ? "<li" : "<div";
+  std::vector<RemotePicture> colours;
+  for (const Text& entry : entries(item.page, Text(tag) + mark, "</li>")) {
+    const Text colour = replace(entry, ")", "\"");
+    const View name = contains(colour, "to select") ? "to select" : "alt=\"";
+    const Text id = colour_id(item, colour);
+    auto swatches = pictures(colour);
+    std::erase_if(swatches, [](const RemotePicture& picture) { return !names_picture(picture.url); });
+    const Text small = swatches.empty() ? Text{} : swatches.front().url;
+    colours.push_back({.url = large_swatch(small),
+                       .name = trim(before(piece(colour, name, "\""), ".jpg")),
+                       .record_url = small,
+                       .page = id.empty() ? Text{} : address_of(item, id)});
+  }
+  return colours;
+}
+
+std::vector<RemotePicture> colour_gallery(Item& item, const RemotePicture& colour) {
+  const Text page = item.get(colour.page, canonical, 5);
+  if (!contains(page, canonical)) item.outcome.try_again = true;  // a check in place of the item
+  auto found = gallery(page);
+  std::vector<Text> addresses;
+  for (const RemotePicture& picture : found) addresses.push_back(picture.url);
+  add_links(item, "Kolvane_亚马逊属性图外链.csv",
+            {title_to_file_name(colour.name), Text(last_part(colour.page)), "http:" + colour.page},
+            addresses);
+  return found;
+}
+
+std::vector<Video> description_videos(Item& item) {
+  std::vector<Video> videos;
+  for (const Text& address : entries(item.page, "data-video-url=\""))
+    videos.push_back({address, item.id + "_0" + std::to_string(videos.size() + 1)});
+  return videos;
+}
+
+Text features(View page) {
+  const View list = "a-vertical a-spacing-none\">";
+  const std::size_t begin = find(page, "id=\"feature-bullets\"");  // other lists may stand in front
+  const Text items = piece(page.substr(begin == View::npos ? 0 : begin), list, "</ul>");
+  if (items.empty()) return {};
+  return "<ul>" +
+         rewritten(items,
+                   {{"<span class=\"a-list-item\">", "", Case::any}, {"</span>", "", Case::any}, {"\t"}}) +
+         "</ul>";
+}
+
+Text told_in(View page) {
+  if (const Text html =
+          inside_div(page, "<div id=\"productDescription\" class=\"a-section a-spacing-small\">");
+      !html.empty())
+    return before(html, "<style type=\"text/css\">");
+  if (const Text html = piece(page, "productDescriptionWrapper\">", "  <div class=\"emptyClear");
+      !html.empty())
+    return html;
+  if (const Text html =
+          piece(page, "productDescriptionWrapper%22%3E", "%3Cdiv%20class%3D%22emptyClear%22%3E");
+      !html.empty())
+    return page_bytes_to_text(url_decode(html));
+  Text html;
+  for (const Text& part : entries(page, "aplus-3p-fixed-width\">", "")) html += inside_div(">" + part, ">");
+  if (!html.empty()) return html;
+  return text_between_markers(page, "bucketDivider\"/>", "<div id=\"important-information_feature_div\">");
+}
+
+// The features, and of the rest only the pictures where it has some.
+Text description(Item& item) {
+  Text html = remove_parts(told_in(item.page), "<noscript>", "</noscript>");
+  if (html.empty()) html = text_between_markers(item.page, "Product details", "<!--rbd-->");
+  std::vector<RemotePicture> found;
+  for (const ShownPicture& picture : shown_pictures(html, {"grey-pixel"})) found.push_back({picture.address});
+  return features(item.page) + "\r\n<br><br><!--Kolvane Tarnell软件-->\r\n" +
+         (found.empty() ? html : picture_lines(found));
+}
+
+void write_more(Item& item) {
+  const Path shortcut = item.place(item.folder(), "亚马逊ID" + item.id + ".url");
+  if (item.settings().store.records.xx9 && !write_internet_shortcut(shortcut, http_form(item.link)))
+    item.outcome.try_again = true;
+  std::vector<Text> addresses;
+  for (const SavedPicture& picture : item.saved())
+    if (picture.kind == Kind::main && !picture.file.empty()) addresses.push_back(picture.url);
+  add_links(item, "Kolvane_亚马逊主图外链.csv", {item.title, item.id, http_form(item.link)}, addresses);
+}
+
+}  // namespace
+
+const Site download_amazon_item{
+    .key = "amazon",
+    .page = {.marker = canonical, .second_marker = "/dp/"},
+    .read_page = read_page,
+    .long_pause = true,
+    .names = Names::numbered,
+    .main_videos =
+        [](Item& item) {
+          return std::vector{Video{json_value(piece(item.page, "videos\":[{", "}]"), "url"), item.id + "_A"}};
+        },
+    .main_pictures = [](Item& item) { return gallery(item.page); },
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true},
+    .colour_gallery = colour_gallery,
+    .description_videos = description_videos,
+    .description = description,
+    .description_rules = {.rewrites = {}},
+    .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
+    .extra = write_more,
+    .records = Records::item,
+};

@@ -1,0 +1,58 @@
+// DHgate: an interface sends the description, and a video is found by way of its player.
+#include "sites/sites.h"
+
+namespace {
+
+constexpr char interface_mark[] = "getProductImages.do?";
+
+std::vector<Video> main_videos(Item& item) {
+  const Text player = text_between_markers(item.page, "video-src=\"", "\"");
+  if (player.empty()) return {};
+  item.counter("正在分析主图视频");
+  const Text source = text_between_markers(item.part(player), "flashVideoInfoUrl = '", "'");
+  const Text answer = source.empty() ? Text{} : item.part(source);
+  for (const View key : {"url", "hdClarityUrl", "standardClarityUrl"})
+    if (const Text address = json_value(answer, key); !address.empty()) return {{address, item.id}};
+  item.counter("未找到视频");
+  return {};
+}
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  std::vector<RemotePicture> colours;
+  for (const Text& colour : entries(item.page, "<span><img src=\"", "</li>"))
+    colours.push_back({replace(before(before(colour, "\""), ")"), "100x100", "0x0"),
+                       text_between_markers(colour, "title=\"", "\"")});
+  return colours;
+}
+
+}  // namespace
+
+const Site download_dhgate_item{
+    .key = "dhgate",
+    .page = {.marker = interface_mark},
+    .read_page =
+        [](Item& item) {
+          if (!contains(item.page, interface_mark)) item.give_up();
+          item.id = text_between_markers(item.page, "_itemcode=\"", "\"");
+          if (item.id.empty()) item.id = "000" + std::to_string(item.place_in_list());
+          item.title = rewritten(piece(item.page, "<title>", "</title>"),
+                                 {{" | Dhgate.Com", "", Case::any}, {"Best  ", "", Case::any}});
+        },
+    .folder_name = [](Item& item) { return "敦煌网_" + item.id + "_Kolvane"; },
+    .shortcut_name = [](Item& item) { return "敦煌网ID：" + item.id; },
+    .main_videos = main_videos,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "<ul id=\"simgList", "</ul>"), {.each = "b-init=\""});
+        },
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true},
+    .description =
+        [](Item& item) {
+          const Text query = piece(item.page, interface_mark, "\"");
+          return item.description_page(
+              "//" + item.host("description") + "/product/specificationInfo.do?" + query, {}, 5);
+        },
+    .description_rules = {.rewrites = {}},
+    .records = Records::item,
+};

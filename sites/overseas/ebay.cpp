@@ -1,0 +1,61 @@
+// eBay: the description is a page of its own, and the size of a picture stands in its address.
+#include <regex>
+
+#include "sites/sites.h"
+#include "toolkit/links.h"
+
+namespace {
+
+// $_57.JPG is one of many sizes; $_10 is the largest.
+Text in_large(const Text& address) {
+  return std::regex_replace(address, std::regex("_\\d{1,4}\\."), "_10.");
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  std::vector<RemotePicture> found = pictures(
+      piece(item.page, "lst icon", "</ul>"),
+      {.each = "<img src=\"", .rewrites = {{"/images/g/", "/00/s/ODAwWDgwMA==/z/"}, {"/s-l64", "/$_10"}}});
+  if (found.empty())
+    found = pictures(item.page, {.each = "twitter:image\" content=\"", .rewrites = {{"\\u002F", "/"}}});
+  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  return found;
+}
+
+// Listing services count visitors with a picture of one pixel.
+Text without_counters(Text html) {
+  for (std::size_t at; (at = find(html, "//b.png\"")) != Text::npos;) {
+    const std::size_t begin = find_last(html, "<img", at, Case::any);
+    if (begin == Text::npos) break;
+    html.erase(begin, find(html, ">", at) + 1 - begin);
+  }
+  return html;
+}
+
+Text description(Item& item) {
+  const Text frame = piece(item.page, "<iframe id=\"desc_ifr\"", ">");
+  const Text address = text_between_markers(frame, "src=\"", "\"");
+  if (address.empty())
+    return piece(item.page, "<div id=\"desc_div\" class=\"\">",
+                 "<div id=\"qaCntId\" class=\"vi-plc-hldr\"></div>");
+  const Text page = item.description_page(address);
+  const Text html = piece(page, "<div id=\"ds_div\">", "</table><span id=\"closeHtml\"></span>");
+  return without_counters(html.empty() ? page : html);
+}
+
+}  // namespace
+
+const Site download_ebay_item{
+    .key = "ebay",
+    .prepare = [](Item& item) { item.id = last_part(item.link); },
+    .folder_name = [](Item& item) { return "易贝" + item.id + "_Kolvane"; },
+    .shortcut_name = [](Item& item) { return "ebay_" + item.id; },
+    .main_pictures = main_pictures,
+    .main = {.always_jpg = true},
+    .description = description,
+    .description_rules =
+        {.rewrites = {{"$_14.", "$_3."},  // the large size
+                      {"</p1><p2></p2><p3><p31></p31><p32></p32></p3><p4></p4><p5></p5><p<p1>"}},
+         .digits = 4,
+         .always_jpg = true,
+         .size_filter_alone = true},
+};

@@ -1,0 +1,20 @@
+// Papago: one page holds everything.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+const Site download_papago_item{
+    .key = "papago",
+    .page = {.marker = "啪啪购"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(piece(item.page, "<h2 class=\"title\">", "</"), "啪啪购", "");
+        },
+    .folder = Folder::title_in_names,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(
+              piece(item.page, "detail-slider-list\">", "</ul>"),
+              {.each = "src=\"", .rewrites = {{"-W400H400", "", Case::any}, {"_thumb", "", Case::any}}});
+        },
+    .description = [](Item& item) { return inside_div(item.page, "J_description_content\">"); },
+};

@@ -1,0 +1,69 @@
+// Ymatou: an interface sends the description as paragraphs and pictures.
+#include "sites/sites.h"
+#include "toolkit/clock.h"
+#include "toolkit/links.h"
+
+namespace {
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  std::vector<RemotePicture> colours;
+  for (const Text& list : entries(item.page, "cata_item", "</ul>"))
+    for (const Text& colour : entries(list, "src=\"", "")) {
+      const Text small = before(before(colour, "\""), ")");
+      colours.push_back({.url = rewritten(small, {{"_t.", "_o.", Case::any}, {"_f.", "_o.", Case::any}}),
+                         .name = strip_html_to_text("<" + colour + ">"),
+                         .record_url = small});
+    }
+  return colours;
+}
+
+// Whole paragraphs only: where a picture begins, the text in front of it may break off inside a value.
+Text paragraphs(View json) {
+  Text html;
+  for (const Text& text : json_values(json.substr(0, json.rfind('"') + 1), "Content"))
+    if (!text.empty()) html += text + "<br>";
+  return html;
+}
+
+Text description(Item& item) {
+  const Text id = text_between_markers(item.page, "key_id=\"", "\"");
+  if (id.empty()) return {};
+  const Text answer = replace(
+      item.part("//" + item.host("description") + "/product/api/GetProductDescription?productid=" + id +
+                "&_=" + std::to_string(current_time_millis())),
+      "\\/", "/");
+  Text html;
+  std::size_t done = 0;
+  for (std::size_t at; (at = find(answer, "//", done)) != Text::npos;) {
+    const std::size_t begin = address_begin(answer, at);
+    const Text address = before(View(answer).substr(begin), "\"");
+    html += paragraphs(View(answer).substr(done, begin - done)) + picture_lines({{address}});
+    done = begin + address.size();
+  }
+  return html + paragraphs(View(answer).substr(done));
+}
+
+}  // namespace
+
+const Site download_ymatou_item{
+    .key = "ymatou",
+    .page = {.marker = "imageMenu"},
+    .read_page =
+        [](Item& item) {
+          if (!contains(item.page, "<title>")) item.give_up();
+          item.title = replace(piece(item.page, "<title>", "</"), "-洋码头", "");
+        },
+    .folder = Folder::title,
+    .main_pictures =
+        [](Item& item) {
+          return pictures(
+              piece(item.page, "imageMenu", "</ul>"),
+              {.each = "src=\"", .rewrites = {{"_i.", "_o.", Case::any}, {"_f.", "_o.", Case::any}}});
+        },
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = true},
+    .description = description,
+    .description_rules = {.rewrites = {}},
+    .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
+    .records = Records::item,
+};
