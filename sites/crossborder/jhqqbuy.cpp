@@ -1,0 +1,23 @@
+// Jhqqbuy: the last of several texts is the description.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+const Site download_jhqqbuy_item{
+    .key = "jhqqbuy",
+    .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
+    .page = {.marker = "佳惠全球购"},
+    .read_page = [](Item& item) { item.title = replace(piece(item.page, "<h2>", "</"), "佳惠全球购", ""); },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(piece(item.page, "s_img_bxslider\">", "</ul>"),
+                          {.each = "data-bigimg=\"", .cut_at = {"@"}});
+        },
+    .description =
+        [](Item& item) {
+          const View block = "<div class=\"fulltext\">";
+          const std::size_t last = find_last(item.page, block);
+          return last == View::npos ? Text{} : inside_div(View(item.page).substr(last), block);
+        },
+    .description_rules = {.cut_at = {"@!w640"}},
+};

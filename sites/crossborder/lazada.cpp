@@ -1,0 +1,56 @@
+// Lazada: the page carries its galleries as JSON. Its record holds the title and the link alone.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+namespace {
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  std::vector<RemotePicture> colours;
+  for (const Text& value : entries(piece(item.page, "properties\":[", "]"), "{", "")) {
+    const auto found = pictures(value, {.rewrites = {{"-webp-gallery_44x44", "", Case::any},
+                                                     {"-gallery_44x44", "", Case::any},
+                                                     {"-webp-gallery", "", Case::any},
+                                                     {"-webp-_44x44", "", Case::any},
+                                                     {"-gallery", "", Case::any},
+                                                     {"-webp", "", Case::any}}});
+    if (!found.empty()) colours.push_back({found.front().url, json_value(value, "name")});
+  }
+  return colours;
+}
+
+Text description(Item& item) {
+  const View block = "detail-content\">";
+  const Text html = contains(item.page, block) ? inside_div(item.page, block) : json_value(item.page, "desc");
+  return remove_parts(html, "<noscript>", "</noscript>");
+}
+
+}  // namespace
+
+const Site download_lazada_item{
+    .key = "lazada",
+    .prepare =
+        [](Item& item) {
+          const Text path = before(last_part(item.link), ".htm");
+          if (contains(item.link, ".htm")) item.id = path.substr(path.rfind('-') + 1);
+        },
+    .page = {.marker = "Lazada"},
+    .read_page =
+        [](Item& item) {
+          item.title = rewritten(before(piece(item.page, "<title>", "</"), " | "), {{"/", "／"}, {"*", "×"}});
+        },
+    .main_pictures =
+        [](Item& item) {
+          return pictures(
+              piece(item.page, "skuGalleries\":{", "]"),
+              {.each = "\"poster\":\"", .rewrites = {{"_120x120q75.jpg", "", Case::any}}, .cut_at = {"?"}});
+        },
+    .sku_pictures = sku_pictures,
+    .description = description,
+    .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::remote_picture_lines},
+    .records = Records::item,
+    .record =
+        [](Item& item) {
+          return item.settings().store.records.xx9 ? item.title + "\r\n" + http_form(item.link) : Text{};
+        },
+};
