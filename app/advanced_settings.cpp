@@ -1,12 +1,20 @@
 #include "app/advanced_settings.h"
 
-#include "app/common/room.h"
+#include <QMetaProperty>
+#include <algorithm>
+
 #include "platform/gui/text.h"
 #include "toolkit/names.h"
 #include "ui_advanced_settings.h"
 
 namespace {
-constexpr std::size_t longest_affix = 12;  // bytes: six Chinese characters
+constexpr std::size_t longest_affix = 12;                                  // bytes: six Chinese characters
+constexpr const char16_t* usual_title = u"商品ID或日期_Kolvane_商品标题";  // while the user has chosen none
+
+// Ticked or not, a number, a text.
+QVariant value_of(const QWidget* control) {
+  return control->metaObject()->userProperty().read(control);
+}
 
 // What a box in front of a text holds: nothing while the box is not ticked.
 Text affix(const QAbstractButton* box, const QLineEdit* text) {
@@ -18,9 +26,9 @@ Text affix(const QAbstractButton* box, const QLineEdit* text) {
 AdvancedSettings::AdvancedSettings(QWidget* parent, SettingsStore& store)
     : QDialog(parent), store_(store), form_(std::make_unique<Ui::AdvancedSettingsForm>()) {
   form_->setupUi(this);
-  resize(size().boundedTo(room_for(*this)));
   keep_values_while_scrolling();
   load();
+  for (const QWidget* control : form_->内容->findChildren<QWidget*>()) shown_[control] = value_of(control);
   connect_folder_title();
   connect_picture_title();
   for (const Limit& limit : limits()) {
@@ -115,7 +123,10 @@ void AdvancedSettings::load() {
   for (const auto& [box, name] : names()) box->setText(to_qstring(*name));
 
   template_ = to_qstring(naming.文件夹标题);
-  if (template_.isEmpty() && !naming.位置编号) template_ = QStringLiteral("商品ID或日期_Kolvane");
+  const bool none_chosen =
+      template_.isEmpty() && naming.文件夹标题前.empty() && naming.文件夹标题后.empty() && !naming.位置编号;
+  if (none_chosen) template_ = QStringView(usual_title).toString();
+  shown_template_ = template_;
   for (QAbstractButton* part : title_parts()) part->setChecked(template_.contains(part->text()));
   form_->选择框1->setChecked(!naming.文件夹标题前.empty());
   form_->编辑框2->setText(to_qstring(naming.文件夹标题前));
@@ -147,14 +158,14 @@ void AdvancedSettings::connect_picture_title() {
   const auto preview = [this] { preview_picture_title_style(); };
   for (QAbstractButton* style :
        {form_->单选框6, form_->单选框7, form_->单选框8, form_->单选框9, form_->单选框11})
-    connect(style, &QAbstractButton::clicked, this, preview);
+    connect(style, &QAbstractButton::toggled, this, preview);
   for (QComboBox* choice : {form_->组合框1, form_->组合框2})
     connect(choice, &QComboBox::currentIndexChanged, this, preview);
   for (QSpinBox* number : {form_->编辑框18, form_->编辑框19})
     connect(number, &QSpinBox::valueChanged, this, preview);
-  connect(form_->选择框25, &QAbstractButton::clicked, this, [this](bool on) {
-    (on ? form_->单选框8 : form_->单选框9)->setChecked(true);
-    preview_picture_title_style();
+  connect(form_->单选框8, &QAbstractButton::toggled, form_->选择框25, &QAbstractButton::setChecked);
+  connect(form_->选择框25, &QAbstractButton::toggled, this, [this](bool on) {
+    if (on != form_->单选框8->isChecked()) (on ? form_->单选框8 : form_->单选框9)->setChecked(true);
   });
   preview_picture_title_style();
 }
@@ -182,7 +193,6 @@ void AdvancedSettings::preview_folder_title_template() {
 }
 
 void AdvancedSettings::preview_picture_title_style() {
-  form_->选择框25->setChecked(form_->单选框8->isChecked());
   QString style;
   for (const QAbstractButton* choice : {form_->单选框6, form_->单选框7, form_->单选框8, form_->单选框9})
     if (choice->isChecked()) style = choice->text();
@@ -196,21 +206,36 @@ void AdvancedSettings::preview_picture_title_style() {
   form_->标签11->setText(examples.join(u'、') + QStringLiteral(" ……"));
 }
 
+bool AdvancedSettings::changed(const QWidget* control) const {
+  const auto differs = [this](const QWidget* one) { return value_of(one) != shown_.at(one); };
+  if (!qobject_cast<const QRadioButton*>(control)) return differs(control);
+  const auto group = control->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly);
+  return std::ranges::any_of(group, differs);  // of choices that exclude each other, none changes alone
+}
+
+// Only what was changed here: the rest stays as it is in force.
 void AdvancedSettings::save() {
-  for (const auto& [box, on] : boxes()) *on = box->isChecked();
-  for (const Limit& limit : limits())
-    if ((*limit.on = limit.box->isChecked())) *limit.value = limit.number->value();
-  for (const auto& [box, value] : numbers()) *value = box->value();
-  for (const auto& [box, name] : names()) *name = from_qstring(box->text());
+  for (const auto& [box, on] : boxes())
+    if (changed(box)) *on = box->isChecked();
+  for (const Limit& limit : limits()) {
+    if (changed(limit.box)) *limit.on = limit.box->isChecked();
+    if (changed(limit.number) && limit.box->isChecked()) *limit.value = limit.number->value();
+  }
+  for (const auto& [box, value] : numbers())
+    if (changed(box)) *value = box->value();
+  for (const auto& [box, name] : names())
+    if (changed(box)) *name = from_qstring(box->text());
 
   FolderNamingSettings& naming = store_.naming;
-  naming.文件夹标题 = from_qstring(template_);
-  naming.文件夹标题前 = affix(form_->选择框1, form_->编辑框2);
-  naming.文件夹标题后 = affix(form_->选择框2, form_->编辑框3);
-  naming.tt2 = form_->组合框2->currentIndex() == 0 ? "a" : "b";
-  naming.tt4 = form_->组合框1->currentIndex() == 0 ? "a" : "b";
-  naming.tt6 = form_->选择框40->isChecked() ? "a" : "b";
-  store_.batch.xx39 = form_->选择框39->isChecked();
+  if (template_ != shown_template_) naming.文件夹标题 = from_qstring(template_);
+  if (changed(form_->选择框1) || changed(form_->编辑框2))
+    naming.文件夹标题前 = affix(form_->选择框1, form_->编辑框2);
+  if (changed(form_->选择框2) || changed(form_->编辑框3))
+    naming.文件夹标题后 = affix(form_->选择框2, form_->编辑框3);
+  if (changed(form_->组合框2)) naming.tt2 = form_->组合框2->currentIndex() == 0 ? "a" : "b";
+  if (changed(form_->组合框1)) naming.tt4 = form_->组合框1->currentIndex() == 0 ? "a" : "b";
+  if (changed(form_->选择框40)) naming.tt6 = form_->选择框40->isChecked() ? "a" : "b";
+  if (changed(form_->选择框39)) store_.batch.xx39 = form_->选择框39->isChecked();
   keep_usable(store_);
   accept();
 }

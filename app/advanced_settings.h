@@ -1,6 +1,7 @@
 #pragma once
 // Names, records, limits and modes. Changes the store only when saved, and tells so by accepted().
 #include <QDialog>
+#include <map>
 #include <memory>
 
 #include "toolkit/settings.h"
@@ -39,6 +40,7 @@ class AdvancedSettings : public QDialog {
 
   void keep_values_while_scrolling();
   void load();
+  bool changed(const QWidget* control) const;
   void save();
   void connect_folder_title();
   void connect_picture_title();
@@ -49,5 +51,6 @@ class AdvancedSettings : public QDialog {
 
   SettingsStore& store_;
   std::unique_ptr<Ui::AdvancedSettingsForm> form_;
-  QString template_;  // the folder title as it is being put together
+  QString template_, shown_template_;         // the folder title as it is being put together
+  std::map<const QWidget*, QVariant> shown_;  // what the controls held when the window opened
 };

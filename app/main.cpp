@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/common/manners.h"
 #include "app/main_window.h"
 #include "platform/browser/page_service.h"
 #include "platform/browser/setup.h"
@@ -44,6 +45,7 @@ int main(int argc, char** argv) {
   start_accessibility_service();
   QApplication::setApplicationName(QStringLiteral("Kolvane"));
   QApplication::setQuitOnLastWindowClosed(false);
+  teach_manners();
   QTranslator translator;
   load_translation(translator);
 

@@ -4,12 +4,12 @@
 #include <QCloseEvent>
 #include <QDir>
 #include <QToolTip>
+#include <QWindow>
 #include <cmath>
 
 #include "app/albums/album_window.h"
 #include "app/close_prompt.h"
 #include "app/common/messages.h"
-#include "app/common/room.h"
 #include "app/skins.h"
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -46,6 +46,7 @@ MainWindow::MainWindow(const Program& program)
       updates_(this, program.http, program.preferences, program.data_folder) {
   form_->setupUi(this);
   list_writer_.setMaxThreadCount(1);
+  connect(form_->options_area, &WholeArea::resized, this, &MainWindow::arrange);
   restore();
   connect_options();
   connect_list();
@@ -116,6 +117,27 @@ void MainWindow::show_options() {
   show_pause();
 }
 
+// Where the options have no room side by side, they scroll, and the start button stands with the links.
+void MainWindow::arrange() {
+  if (!small_) all_options_ = form_->options->minimumSizeHint();
+  const QSize room = form_->options_area->maximumViewportSize();
+  const bool is_small = all_options_.width() > room.width() || all_options_.height() > room.height();
+  if (is_small == std::exchange(small_, is_small)) return;
+  const int columns = is_small ? 2 : 3;
+  int place = 0;
+  for (QWidget* part : std::initializer_list<QWidget*>{form_->分组框1, form_->分组框2, form_->分组框3,
+                                                       form_->分组框4, form_->分组框5, form_->start_panel}) {
+    form_->options_grid->addWidget(part, place / columns, place % columns);
+    ++place;
+  }
+  form_->options_grid->setColumnStretch(2, is_small ? 0 : 1);
+  if (is_small)
+    form_->list_row->insertWidget(2, form_->按钮2);
+  else
+    form_->start_row->insertWidget(0, form_->按钮2, 3);
+  form_->按钮2->show();  // it left its parent
+}
+
 void MainWindow::restore_size() {
   const auto stored = [this](View key) {
     return static_cast<int>(number(preferences_.file.read("Kolvane窗口", key)));
@@ -124,10 +146,10 @@ void MainWindow::restore_size() {
   if (width == -1 || height == -1) return setWindowState(Qt::WindowMaximized);
   QSize size(width, height);
   if (width == 0 || height == 0)
-    size = {1073, screen()->availableSize().height() - 100};
+    size = {1073, std::max(screen()->availableSize().height() - 100, 700)};
   else if (width < 800 || height < 500)
     size = {1073, 758};
-  resize(size.boundedTo(room_for(*this)));
+  resize(size);
 }
 
 void MainWindow::store_size() {
@@ -397,6 +419,8 @@ bool MainWindow::finish() {
 
 void MainWindow::show_up() {
   setWindowState(windowState() & ~Qt::WindowMinimized);
+  if (isHidden() && place_)
+    windowHandle()->setPosition(*place_);  // a window that was hidden would be placed anew
   show();
   raise();
   activateWindow();

@@ -51,6 +51,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
 
   void restore();
   void show_options();
+  void arrange();
   void restore_size();
   void store_size();
   void connect_options();
@@ -107,5 +108,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Updates updates_;
   QPointer<QWidget> stitch_window_;
   Path next_program_;
+  QSize all_options_;  // as much room as they take side by side
+  bool small_ = false;
+  std::optional<QPoint> place_;  // before it was hidden
   bool quitting_ = false;
 };

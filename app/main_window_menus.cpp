@@ -150,7 +150,11 @@ void MainWindow::open_antivirus_notice() {
 
 void MainWindow::open_address(View service, View query) {
   const Text address = preferences_.service(service);
-  if (address.empty()) return message("还没有设置" + Text(service) + "的地址。");
+  if (address.empty())
+    return tell(this, QStringLiteral("Tarnell提醒您："),
+                QStringLiteral("还没有设置%1的地址。\n\n请在设置文件的[网址设置]下面加一行“%1=https://……”，"
+                               "保存后再点一次。设置文件是：\n%2")
+                    .arg(to_qstring(service), path_to_qstring(preferences_.file.path())));
   if (!program_.desktop.open_page(address + Text(query))) message("无法打开网页：" + address);
 }
 
@@ -161,9 +165,11 @@ void MainWindow::show_tray_icon() {
   tray_.setContextMenu(form_->program_menu);
   connect(&tray_, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
     if (reason != QSystemTrayIcon::Trigger) return;
-    isVisible() && !isMinimized() ? hide() : show_up();
+    if (!isVisible() || isMinimized()) return show_up();
+    place_ = geometry().topLeft();
+    hide();
   });
-  if (QSystemTrayIcon::isSystemTrayAvailable()) tray_.show();
+  tray_.show();  // also where the panel starts after the program
 }
 
 void MainWindow::contextMenuEvent(QContextMenuEvent* event) {
@@ -276,8 +282,10 @@ void MainWindow::make_shortcut() {
 void MainWindow::show_platforms() {
   Text list;
   int number = 0;
-  for (const Route& route : routes())
-    list += std::to_string(++number) + "、" + route.platform + (route.worker ? "\n" : "（暂时还不能下载）\n");
+  for (const bool built : {true, false})
+    for (const Route& route : routes())
+      if (static_cast<bool>(route.worker) == built)
+        list += std::to_string(++number) + "、" + route.platform + (built ? "\n" : "（暂时还不能下载）\n");
   show_text(this, QStringLiteral("【Kolvane】暂时支持下图的平台"), to_qstring(list).trimmed());
 }
 

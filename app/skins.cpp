@@ -4,7 +4,10 @@
 #include <QFile>
 #include <QLabel>
 #include <QStyleFactory>
+#include <QTextLayout>
 #include <QToolTip>
+#include <cmath>
+#include <tuple>
 
 static void add_resources() {
   Q_INIT_RESOURCE(app);
@@ -52,6 +55,25 @@ QPalette palette_of(const Skin& skin) {
   return palette;
 }
 
+// Chinese letters often come from another font than the one that fields measure: they need more room than it
+// tells, and stand in the middle only when they are moved.
+struct ChineseLine {
+  int height, lower;
+};
+
+ChineseLine chinese_line() {
+  const QFontMetrics field(QApplication::font());
+  const QString letter = QStringLiteral("中");
+  const QRect ink = field.tightBoundingRect(letter);
+  QTextLayout text(letter, QApplication::font());
+  text.beginLayout();
+  const QTextLine line = text.createLine();
+  text.endLayout();
+  const double middle = -(ink.top() + ink.bottom() + 1) / 2.0;  // above the line that letters stand on
+  return {static_cast<int>(std::ceil(line.height())),
+          static_cast<int>(std::lround(middle - (field.ascent() - field.descent()) / 2.0))};
+}
+
 QString style_sheet(const Skin& skin) {
   QFile file(QStringLiteral(":/skin.qss"));
   if (!file.open(QFile::ReadOnly)) return {};
@@ -62,6 +84,15 @@ QString style_sheet(const Skin& skin) {
       {u"@hover", skin.hover},   {u"@accent", skin.accent}, {u"@on-accent", skin.on_accent}};
   for (const auto& [name, colour] : colours)
     sheet.replace(QStringView(name).toString(), QColor(colour).name());
+  const auto [height, lower] = chinese_line();
+  constexpr int padding = 3;
+  const double letters = QFontInfo(QApplication::font()).pointSizeF();
+  const std::tuple<const char16_t*, double, const char16_t*> sizes[] = {
+      {u"@half-line", height / 2, u"px"},  {u"@quarter-line", height / 4, u"px"}, {u"@line", height, u"px"},
+      {u"@above", padding + lower, u"px"}, {u"@below", padding - lower, u"px"},   {u"@lower", lower, u"px"},
+      {u"@larger", letters * 1.3, u"pt"},  {u"@large", letters * 1.6, u"pt"}};
+  for (const auto& [name, size, unit] : sizes)
+    sheet.replace(QStringView(name).toString(), QString::number(size) + QStringView(unit).toString());
   return sheet;
 }
 

@@ -9,6 +9,7 @@
 class SettingsFile {
  public:
   explicit SettingsFile(Path file);  // a missing file reads as empty
+  const Path& path() const { return file_; }
   Text read(View section, View key, View when_missing = {}) const;
   std::map<Text, Text> section(View name) const;
   void write(View section, View key, View value);  // in memory; line breaks become blanks

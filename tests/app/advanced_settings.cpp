@@ -32,11 +32,11 @@ TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
     std::vector<const char16_t*> clicked;
     Text after;
   } cases[] = {
-      {"", {}, "商品ID或日期_Kolvane"},
       {"商品ID或日期_货号_商品标题", {u"选择框4"}, "商品ID或日期_商品标题"},
       {"商品ID或日期_货号", {u"选择框4"}, "商品ID或日期_"},
       {"商品标题", {u"标签2", u"标签2", u"选择框39"}, "商品标题_行号"},
       {"商品标题", {u"选择框5", u"标签2"}, ""},
+      {"", {u"选择框6"}, "商品ID或日期_商品标题"},
   };
   for (const auto& [before, clicked, after] : cases) {
     SettingsStore store;
@@ -50,6 +50,26 @@ TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
   }
 }
 
+TEST(AdvancedSettings, SavingWithoutAChangeAltersNothing) {
+  SettingsStore usual, own;
+  own.naming.文件夹标题前 = "a prefix that is too long";
+  own.naming.xx25 = true;
+  own.naming.tt3 = 2'000'000'000;
+  own.pictures.nl29 = 1'000'000;
+  own.batch.dd2 = own.batch.dd10 = true;
+  EXPECT_EQ(Opened(usual).shown(u"标签10"), "商品ID或日期_Kolvane_商品标题");
+  for (const SettingsStore& store : {usual, own}) {
+    SettingsStore now = store;
+    Opened opened(now);
+    EXPECT_EQ(opened.get<QCheckBox>(u"选择框25").isChecked(), store.naming.xx25);
+    opened.click(u"按钮1");
+    SettingsFile before("/missing.ini"), after("/missing.ini");
+    store_settings(store, before);
+    store_settings(now, after);
+    EXPECT_EQ(after.section("Kolvane"), before.section("Kolvane"));
+  }
+}
+
 TEST(AdvancedSettings, PictureTitlesArePreviewed) {
   SettingsStore store;
   store.naming.tt2 = "a";
@@ -59,8 +79,11 @@ TEST(AdvancedSettings, PictureTitlesArePreviewed) {
   EXPECT_EQ(opened.shown(u"标签11"), "1_商品标题、2_商品标题、3_商品标题 ……");
   opened.click(u"选择框25");
   EXPECT_TRUE(opened.get<QRadioButton>(u"单选框8").isChecked());
-  opened.click(u"单选框9");
+  // However it is chosen: arrow keys and screen readers don't click.
+  opened.get<QRadioButton>(u"单选框7").setChecked(true);
   EXPECT_FALSE(opened.get<QCheckBox>(u"选择框25").isChecked());
+  EXPECT_TRUE(opened.get<QRadioButton>(u"单选框7").isChecked());
+  EXPECT_EQ(opened.shown(u"标签11"), "1_商品标题、2_商品标题、3_商品标题 ……");
 }
 
 TEST(AdvancedSettings, ScrollingChangesNothing) {

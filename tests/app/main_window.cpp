@@ -394,6 +394,17 @@ TEST_F(MainWindowTest, EveryControlTellsItsNameToScreenReaders) {
   EXPECT_EQ(program.window.findChildren<QPlainTextEdit*>().size(), 1);  // the link list is easy to find
 }
 
+TEST_F(MainWindowTest, StartButtonStaysInSightOnASmallScreen) {
+  Started program(folder);
+  QWidget& button = program.get<QWidget>(u"按钮2");
+  for (const QSize& size : {QSize(1100, 700), QSize(630, 360), QSize(1100, 700)}) {  // at 200 %: 1280 × 800
+    program.window.resize(size);
+    QApplication::processEvents();
+    EXPECT_EQ(program.window.size(), size);
+    EXPECT_EQ(button.visibleRegion().boundingRect(), button.rect()) << size.width();
+  }
+}
+
 TEST_F(MainWindowTest, NewerVersionsAreOfferedAsTheUserWants) {
   const struct {
     View newest, never;

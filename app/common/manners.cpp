@@ -1,0 +1,50 @@
+#include "app/common/manners.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QRadioButton>
+
+#include "app/common/room.h"
+
+namespace {
+bool is_enter(const QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return false;
+  const int key = static_cast<const QKeyEvent*>(event)->key();
+  return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
+bool has_no_use_for_enter(const QObject* control) {
+  return qobject_cast<const QCheckBox*>(control) || qobject_cast<const QRadioButton*>(control) ||
+         qobject_cast<const QComboBox*>(control);
+}
+
+// As its maker wants it, else as large as its content.
+void fit(QWidget& window) {
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // its parts have just got their looks
+  const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
+  window.resize(wanted.boundedTo(room_for(window)));
+}
+
+class Manners : public QObject {
+ public:
+  using QObject::QObject;
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (is_enter(event) && has_no_use_for_enter(object)) {
+      event->ignore();  // it goes on to the window
+      return true;
+    }
+    auto* widget = event->type() == QEvent::Show ? qobject_cast<QWidget*>(object) : nullptr;
+    const bool window = widget && (widget->windowType() == Qt::Window || widget->windowType() == Qt::Dialog);
+    if (window && !widget->isMaximized()) fit(*widget);
+    return false;
+  }
+};
+}  // namespace
+
+void teach_manners() {
+  qApp->installEventFilter(new Manners(qApp));
+}
