@@ -58,7 +58,11 @@ int main(int argc, char** argv) {
 
   Preferences preferences(config_folder(), data_folder());
   const std::unique_ptr<Http> http = make_http();
-  PageService pages(http->cookies(), browser_options(preferences));
+  PageService::Options browser = browser_options(preferences);
+  browser.waits_for_user = [&shown](bool now) {
+    if (shown) shown->wait_for_user(now);
+  };
+  PageService pages(http->cookies(), std::move(browser));
   QtDesktop desktop;
   const auto show_browser = [&pages](View address) {
     pages.open_browser({.hint = "【内部浏览器】先登录，再下图，可以减少验证。请先访问要下图的网站，再登录！"},

@@ -317,6 +317,11 @@ void MainWindow::remark(const Text& text) {
   show_status();
 }
 
+void MainWindow::wait_for_user(bool now) {
+  constexpr View text = "请在弹出的网页窗口中登录或验证，下载在等您，通过后会自动继续。";
+  now ? remark(Text(text)) : withdraw(text);
+}
+
 void MainWindow::withdraw(View text) {
   if (remarks_.removeAll(to_qstring(text)) > 0) show_status();
 }

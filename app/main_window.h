@@ -23,8 +23,9 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
  public:
   explicit MainWindow(const Program&);
   ~MainWindow() override;
-  void show_up();        // in front of other windows, also when it was hidden
-  void quit() override;  // in order: the list and the settings are kept, the running item ends
+  void wait_for_user(bool now);  // in a window of the built-in browser
+  void show_up();                // in front of other windows, also when it was hidden
+  void quit() override;          // in order: the list and the settings are kept, the running item ends
   // After the event loop: false when the running item didn't end in time.
   bool finish();
   const Path& next_program() const { return next_program_; }  // a newer version, to be started at the end

@@ -39,8 +39,10 @@ void ReviewSettings::save() {
   take(boxes(store_), boxes(shown_), [](const QAbstractButton& box) { return box.isChecked(); });
   take(numbers(store_), numbers(shown_), [](const QSpinBox& box) { return box.value(); });
   keep_usable(store_);
+  // Letters that GBK lacks are all the same in reviews, too: such a word would filter every one of them.
   Text words;
-  for (const Text& word : lines(from_qstring(form_->编辑框1->toPlainText()))) words += trim(word) + "\r\n";
+  for (const QString& line : form_->编辑框1->toPlainText().split(u'\n'))
+    if (const Text word = from_qstring(line); to_qstring(word) == line) words += trim(word) + "\r\n";
   store_.exclude_words = remove_duplicate_lines(words);
   accept();
 }

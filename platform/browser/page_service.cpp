@@ -92,7 +92,8 @@ void PageService::serve_next() {
   };
   visit_ = std::make_unique<PageVisit>(
       order, make_window(order->request.profile), options_.limits,
-      [this, next] { QMetaObject::invokeMethod(this, next, Qt::QueuedConnection); });
+      PageVisit::Told{.waits_for_user = options_.waits_for_user,
+                      .over = [this, next] { QMetaObject::invokeMethod(this, next, Qt::QueuedConnection); }});
 }
 
 std::shared_ptr<PageOrder> PageService::next_order() {

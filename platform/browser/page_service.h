@@ -16,6 +16,7 @@ class PageService final : public QObject, public Pages {
     PageVisit::Limits limits{};
     std::function<Text(View shop)> account{};
     std::function<void(View shop, View account)> save_account{};
+    std::function<void(bool now)> waits_for_user{};  // on the window thread
   };
   PageService(CookieJar&, Options);  // the jar outlives the service
   ~PageService() override;

@@ -20,11 +20,11 @@ BrowserPage PageOrder::wait() {
 }
 
 PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindow> window, Limits limits,
-                     std::function<void()> over)
+                     Told told)
     : order_(std::move(order)),
       window_(std::move(window)),
       limits_(limits),
-      over_(std::move(over)),
+      told_(std::move(told)),
       limit_(Clock::now() + limits.hidden),
       reloads_left_(order_->request.profile.reloads) {
   const PageProfile& profile = order_->request.profile;
@@ -57,6 +57,7 @@ PageVisit::~PageVisit() {
   ++look_;  // a page that goes still answers what it was asked
   window_->page().disconnect(this);
   window_.reset();
+  if (user_acts_ && told_.waits_for_user) told_.waits_for_user(false);
   order_->answer({.end = End::closed});
 }
 
@@ -90,6 +91,7 @@ void PageVisit::judge(const QVariantList& seen) {
   const bool needs_user = is_there && profile.needs_user && profile.needs_user(source);
   if (is_there && (profile.ready ? profile.ready(source) : !needs_user))
     return end(End::ready, std::move(source));
+  if (closed_ && is_there && profile.closing_goes_on) return end(End::ready, std::move(source));
   if (closed_) return end(End::closed);
   if (needs_user) return let_user_act();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
@@ -100,6 +102,7 @@ void PageVisit::judge(const QVariantList& seen) {
 void PageVisit::let_user_act() {
   if (user_acts_) return;
   user_acts_ = true;
+  if (told_.waits_for_user) told_.waits_for_user(true);
   limit_ = Clock::now() + limits_.user;
   window_->reveal();
 }
@@ -120,5 +123,5 @@ void PageVisit::end(End end, Text source) {
   order_->answer({.end = end,
                   .source = std::move(source),
                   .address = from_qstring(QString::fromUtf8(window_->page().url().toEncoded()))});
-  over_();
+  told_.over();
 }

@@ -34,7 +34,11 @@ class PageVisit final : public QObject {
   struct Limits {
     std::chrono::milliseconds hidden = std::chrono::seconds(30), user = std::chrono::minutes(10);
   };
-  PageVisit(std::shared_ptr<PageOrder>, std::unique_ptr<PageWindow>, Limits, std::function<void()> over);
+  struct Told {
+    std::function<void(bool now)> waits_for_user{};
+    std::function<void()> over{};
+  };
+  PageVisit(std::shared_ptr<PageOrder>, std::unique_ptr<PageWindow>, Limits, Told);
   ~PageVisit() override;
 
  private:
@@ -49,7 +53,7 @@ class PageVisit final : public QObject {
   const std::shared_ptr<PageOrder> order_;
   std::unique_ptr<PageWindow> window_;
   const Limits limits_;
-  const std::function<void()> over_;
+  const Told told_;
   QTimer ticks_;
   Clock::time_point limit_, look_at_, reload_at_;
   int reloads_left_, look_ = 0;

@@ -79,7 +79,6 @@ const QString write_account = QStringLiteral(
 
 PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make_unique<Ui::PageWindow>()) {
   ui_->setupUi(this);
-  ui_->address->hide();
   ui_->login->hide();
   setWindowTitle(to_qstring(caption));
   setAttribute(Qt::WA_QuitOnClose, false);
@@ -94,6 +93,7 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
   });
   connect(page, &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
     if (on_screen() && when_seen) when_seen(url);
+    show_address(url);
   });
   show();
 }
@@ -138,13 +138,18 @@ void PageWindow::join_modal_window() {
 }
 
 void PageWindow::offer_address_line() {
-  ui_->address->show();
+  ui_->address->setReadOnly(false);
+  ui_->address->setPlaceholderText(QStringLiteral("请输入网址，按回车键访问"));
   ui_->address->setFocus();
   connect(ui_->address, &QLineEdit::returnPressed, this,
           [this] { open(from_qstring(ui_->address->text())); });
-  connect(&page(), &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
-    if (is_web(url)) ui_->address->setText(url.toDisplayString());
-  });
+}
+
+// Whoever types a password must see where it goes: the host stands in front.
+void PageWindow::show_address(const QUrl& url) {
+  if (!is_web(url)) return;
+  ui_->address->setText(url.toDisplayString());
+  ui_->address->setCursorPosition(0);
 }
 
 void PageWindow::offer_login(const LoginForm& form, View account, std::function<void(View account)> save) {

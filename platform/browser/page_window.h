@@ -30,6 +30,7 @@ class PageWindow final : public QWidget {
 
  private:
   void closeEvent(QCloseEvent*) override;
+  void show_address(const QUrl&);
 
   std::unique_ptr<Ui::PageWindow> ui_;
 };

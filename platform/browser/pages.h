@@ -20,7 +20,8 @@ struct PageProfile {
   std::function<Text(Text page)> normalise{};   // before both tests, and in the answer
   Text hint{};                                  // caption of the window
   bool visible = false;                         // shown from the start
-  int reloads = 0;  // when loading failed, or the page stays neither ready nor the user's turn
+  bool closing_goes_on = false;  // as the hint tells: the user closes the window when he sees what is wanted
+  int reloads = 0;               // when loading failed, or the page stays neither ready nor the user's turn
   std::chrono::milliseconds settle{1000};  // after each loading, for the page's scripts
   LoginForm login{};
 };

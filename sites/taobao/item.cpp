@@ -27,6 +27,7 @@ const PageProfile page_for_members{
     .ready = [](View page) { return !contains(page, "<body></body>") && !keeps_item_back(page); },
     .needs_user = keeps_item_back,
     .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
+    .closing_goes_on = true,
     .reloads = 3,
 };
 
@@ -39,6 +40,7 @@ const PageProfile tmall_page{
         },
     .hint = "请等待宝贝显示完整了再关闭本窗口！",
     .visible = true,
+    .closing_goes_on = true,
     .reloads = 5,
 };
 

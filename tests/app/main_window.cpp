@@ -131,7 +131,7 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   advanced.findChild<QCheckBox*>(QStringLiteral("选择框38"))->click();
   advanced.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
   auto& words = *settings.findChild<QPlainTextEdit*>();
-  words.appendPlainText(QStringLiteral(" 好评返现 \n\n好评\n广告"));
+  words.appendPlainText(QStringLiteral(" 好评返现 \n\n好评\n广告\n👍\n好👍"));
   settings.findChild<QSpinBox*>(QStringLiteral("编辑框16"))->setValue(4);
   settings.findChild<QSpinBox*>(QStringLiteral("编辑框17"))->setValue(2);
   settings.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();

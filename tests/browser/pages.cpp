@@ -148,6 +148,33 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(service.ask("http://a.com/last")).end, End::closed);
 }
 
+TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
+  shop().page("login.shop.com/", "<p>login-form");
+  Service service;
+  std::vector<bool> waits;
+  PageService::Options options = service.options;
+  options.waits_for_user = [&](bool now) { waits.push_back(now); };
+  PageService pages(service.http->cookies(), options);
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("login-form"),
+                            .hint = "显示完整后关闭本窗口继续",
+                            .closing_goes_on = true,
+                            .settle = 200ms};
+  auto page = std::async(std::launch::async, [&] {
+    return pages.get({"https://login.shop.com/?to=item", profile}, {});
+  });
+  ASSERT_TRUE(wait_until(window_on_screen));
+  EXPECT_EQ(waits, std::vector<bool>{true});
+  const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
+  EXPECT_TRUE(address->isVisible() && address->isReadOnly());
+  EXPECT_EQ(address->text(), QStringLiteral("https://login.shop.com/?to=item"));
+  window_on_screen()->close();
+  const BrowserPage shown = Service::answer(std::move(page));
+  EXPECT_EQ(shown.end, End::ready);
+  EXPECT_NE(shown.source.find("login-form"), Text::npos);
+  EXPECT_TRUE(wait_until([&] { return waits == std::vector<bool>{true, false}; }));
+}
+
 TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
   shop().page("modal.com/", "<p>登录");
   Service service;
