@@ -46,7 +46,7 @@ MainWindow::MainWindow(const Program& program)
       updates_(this, program.http, program.preferences, program.data_folder) {
   form_->setupUi(this);
   list_writer_.setMaxThreadCount(1);
-  connect(form_->options_area, &WholeArea::resized, this, &MainWindow::arrange);
+  form_->options_area->when_resized = [this] { arrange(); };
   restore();
   connect_options();
   connect_list();

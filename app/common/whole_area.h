@@ -3,17 +3,16 @@
 #include <QEvent>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <functional>
 
 class WholeArea : public QScrollArea {
-  Q_OBJECT
  public:
   using QScrollArea::QScrollArea;
   QSize sizeHint() const override {
     return widget()->sizeHint() + QSize(verticalScrollBar()->sizeHint().width(), 0);
   }
 
- signals:
-  void resized();
+  std::function<void()> when_resized = [] {};
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override {
@@ -22,6 +21,6 @@ class WholeArea : public QScrollArea {
   }
   void resizeEvent(QResizeEvent* event) override {
     QScrollArea::resizeEvent(event);
-    emit resized();
+    when_resized();
   }
 };
