@@ -51,7 +51,7 @@ bool SettingsFile::take_edits() {
   if (!bytes || *bytes == on_disk_) return false;
   readable_ = true;
   on_disk_ = *bytes;
-  read_lines(on_disk_);
+  read_lines(edited_file_to_text(on_disk_));
   for (const Change& change : unsaved_) apply(change);
   return true;
 }

@@ -269,3 +269,17 @@ Bytes gb18030_to_utf8(View bytes) {
 Bytes utf8_to_gb18030(View bytes) {
   return converted(bytes, "UTF-8", gb18030).value();
 }
+
+// Short words in GBK may pass for UTF-8, but not for Chinese letters in it: those have three bytes.
+Text edited_file_to_text(View bytes) {
+  constexpr View byte_order_mark = "\xEF\xBB\xBF";
+  if (bytes.starts_with(byte_order_mark)) bytes.remove_prefix(byte_order_mark.size());
+  Text text;
+  while (!bytes.empty()) {
+    const View line = bytes.substr(0, std::min(bytes.find('\n'), bytes.size() - 1) + 1);
+    const bool three_bytes = std::any_of(line.begin(), line.end(), [](char c) { return byte(c) >= 0xE0; });
+    text += three_bytes && is_utf8(line) ? utf8_to_gbk(line) : Text(line);
+    bytes.remove_prefix(line.size());
+  }
+  return text;
+}

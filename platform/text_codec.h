@@ -18,5 +18,7 @@ std::u16string utf8_to_utf16(View bytes);
 Bytes gb18030_to_utf8(View bytes);
 Bytes utf8_to_gb18030(View bytes);
 bool is_utf8(View bytes);  // but for a few broken characters
+// A GBK file that the user may have edited: most editors write new lines, or all of them, in UTF-8.
+Text edited_file_to_text(View bytes);
 // Bytes of any encoding that the C library knows; nullopt when it doesn't know the name.
 std::optional<Text> decode_charset(View bytes, View charset);

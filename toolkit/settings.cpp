@@ -138,7 +138,7 @@ SettingsStore load_settings(const SettingsFile& file, const Path& exclude_words_
   each_setting(store, [&](View key, auto& value) { read_value(file, key, value); });
   keep_usable(store);
   store.batch.old_aliexpress_mode = file.read("速卖通", "下载模式", "a") == "a";
-  store.exclude_words = read_file(exclude_words_file).value_or(Bytes{});
+  store.exclude_words = edited_file_to_text(read_file(exclude_words_file).value_or(Bytes{}));
   return store;
 }
 

@@ -25,12 +25,11 @@ void Preferences::take_edits() {
   const bool new_lines = file.take_edits();
   const Bytes words = read_file(exclude_words_file).value_or(saved_words_);
   if (!new_lines && words == saved_words_) return;
-  const bool words_changed_here = store.exclude_words != saved_words_;
-  const Text own_words = words_changed_here ? store.exclude_words : words;
+  const Text own_words = store.exclude_words;
   options = load_options(file);
   absent_folder.clear();
   store = load_settings(file, exclude_words_file);
-  store.exclude_words = own_words;
+  if (own_words != saved_words_) store.exclude_words = own_words;  // changed here, not yet saved
   services = load_services(file);
   saved_words_ = words;
   edited();

@@ -69,10 +69,10 @@ TEST(SettingsFile, TakesInWhatTheUserWroteMeanwhile) {
   settings.write("Kolvane", "b", "2");
   settings.remove("Kolvane", "c");
   EXPECT_FALSE(settings.take_edits());
-  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\nc=1\n[网址设置]\nd=4\n"));
+  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\nc=1\n" + gbk_to_utf8("[网址设置]") + "\nd=伪\n"));
   EXPECT_TRUE(settings.take_edits());
   EXPECT_FALSE(settings.take_edits());
   ASSERT_TRUE(settings.save());
-  EXPECT_EQ(*read_file(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=4\r\n");
+  EXPECT_EQ(*read_file(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=伪\r\n");
   EXPECT_FALSE(settings.take_edits());
 }
