@@ -88,9 +88,15 @@ QString style_sheet(const Skin& skin) {
   constexpr int padding = 3;
   const double letters = QFontInfo(QApplication::font()).pointSizeF();
   const std::tuple<const char16_t*, double, const char16_t*> sizes[] = {
-      {u"@half-line", height / 2, u"px"},  {u"@quarter-line", height / 4, u"px"}, {u"@line", height, u"px"},
-      {u"@above", padding + lower, u"px"}, {u"@below", padding - lower, u"px"},   {u"@lower", lower, u"px"},
-      {u"@larger", letters * 1.3, u"pt"},  {u"@large", letters * 1.6, u"pt"}};
+      {u"@half-line", height / 2, u"px"},
+      {u"@box-title", height * 2 / 3, u"px"},
+      {u"@quarter-line", height / 4, u"px"},
+      {u"@line", height, u"px"},
+      {u"@above", padding + lower, u"px"},
+      {u"@below", padding - lower, u"px"},
+      {u"@lower", lower, u"px"},
+      {u"@larger", letters * 1.3, u"pt"},
+      {u"@large", letters * 1.6, u"pt"}};
   for (const auto& [name, size, unit] : sizes)
     sheet.replace(QStringView(name).toString(), QString::number(size) + QStringView(unit).toString());
   return sheet;
