@@ -89,7 +89,7 @@ QString style_sheet(const Skin& skin) {
   const double letters = QFontInfo(QApplication::font()).pointSizeF();
   const std::tuple<const char16_t*, double, const char16_t*> sizes[] = {
       {u"@half-line", height / 2, u"px"},
-      {u"@box-title", height * 2 / 3, u"px"},
+      {u"@box-title", height * 4 / 5, u"px"},
       {u"@quarter-line", height / 4, u"px"},
       {u"@line", height, u"px"},
       {u"@above", padding + lower, u"px"},
