@@ -45,8 +45,8 @@ Text name_in(View text, const PictureCuts::Name& name) {
 }
 
 // In front of the ending of small copies.
-constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",     ".80x80",  ".220x220",
-                               ".310x310", ".400x400", ".460x460xz", ".search", ".summ"};
+constexpr View size_marks[] = {".64x64",   ".32x32",   ".60x60",     ".80x80",  ".220x220", ".310x310",
+                               ".360x360", ".400x400", ".460x460xz", ".search", ".summ"};
 
 }  // namespace
 
@@ -103,7 +103,7 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
 
 Text full_size(View address) {
   const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
-  for (const View ending : {".jpg", ".jpeg", ".png", ".gif"}) {
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif", ".ss2", ".webp"}) {
     const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
     if (small != npos) address = address.substr(0, small + ending.size());
   }

@@ -1,4 +1,6 @@
 // One run of one link: the order of the steps.
+#include <algorithm>
+
 #include "sites/common/work.h"
 #include "toolkit/records.h"
 
@@ -107,6 +109,19 @@ bool is_no_item(Work& work) {
   return !site.main_pictures || work.listed_main_pictures().empty();
 }
 
+// Every product has some: without them the item is not whole, however much came of the rest.
+void judge_main_pictures(Work& work) {
+  const bool wanted = work.settings().options.main_pictures && work.site.main_pictures && !work.site.article;
+  const auto is_there = [](const SavedPicture& p) { return p.kind == Kind::main && !p.file.empty(); };
+  if (!wanted || !work.going() || std::ranges::any_of(work.saved, is_there)) return;
+  if (work.listed_main_pictures().empty()) {
+    ++work.outcome.failed;
+    work.remark = "没有找到主图！";
+  } else {
+    work.outcome.try_again = true;
+  }
+}
+
 void run_steps(Item& item) {
   Work& work = item.work();
   const Site& site = work.site;
@@ -137,6 +152,7 @@ void run_steps(Item& item) {
     work.not_found = "没有找到商品图片，链接已保留！";
     return work.give_up();
   }
+  judge_main_pictures(work);
   if (site.extra && work.going()) site.extra(work);
   write_shortcut(work);
   write_records(work);
@@ -157,6 +173,7 @@ Text last_word(const Work& work) {
   if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
   if (work.stop_asked()) return {};
   if (!outcome.page_found) return Text(work.not_found);
+  if (!work.remark.empty()) return Text(work.remark);
   if (outcome.failed > 0) return "有" + std::to_string(outcome.failed) + "个文件下载失败！";
   return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
 }
@@ -185,7 +202,8 @@ Outcome run_item(const Site& site, const ItemRun& run) {
 }
 
 MarkWords Work::mark_words() const {
-  return {site.names == Names::taobao ? folder_name : names.title, run.batch.items_done};
+  const Text title = site.marks_without_title ? Text{} : names.title;
+  return {site.names == Names::taobao ? folder_name : title, run.batch.items_done};
 }
 
 void Work::advance(int positions) {

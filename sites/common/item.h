@@ -11,6 +11,7 @@ struct RemotePicture {
   // Of a colour; of other pictures what stands in front of the number; of mobile ones the text above them.
   Text url, name{};
   Text record_url{};  // when the records show another address
+  Text otherwise{};   // fetched when that one is gone
   Text page{};        // of a colour: where its own gallery stands, for Site::colour_gallery
 };
 

@@ -6,11 +6,13 @@ namespace {
 
 Text entries_of(const std::vector<SavedPicture>& saved, Kind kind, bool by_name = false) {
   Text text;
+  int number = 0;
   for (const SavedPicture& picture : saved) {
     if (picture.kind != kind || picture.file.empty() || (by_name && picture.in_gallery)) continue;
-    text += (by_name && !picture.name.empty() ? picture.name : std::to_string(picture.number)) +
-            "\r\n\r\n【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
-            "\r\n\r\n\r\n";
+    ++number;
+    const Text counted = std::to_string(picture.in_gallery ? picture.number : number);
+    text += (by_name && !picture.name.empty() ? picture.name : counted) + "\r\n\r\n【本地】" +
+            to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) + "\r\n\r\n\r\n";
   }
   return text;
 }

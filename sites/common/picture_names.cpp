@@ -1,4 +1,6 @@
 // Names of pictures: plain numbers and colours, or by the settings tt1a to tt6.
+#include <algorithm>
+
 #include "sites/common/work.h"
 
 namespace {
@@ -69,7 +71,6 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
   if (kind != Kind::description) return with_number(work, word, serial);
   if (work.site.names != Names::taobao)
     return with_number(work, word, padded(work.serial, work.site.description_rules.digits));
-  if (naming.xx28) return std::to_string(number) + work.name_suffix;
   // A0 … A9, B0 …
   const Text code = letters((number - 1) / 10) + std::to_string((number - 1) % 10);
   if (word.empty()) return code;
@@ -78,7 +79,9 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
 
 // The user sorts nothing into folders: pictures keep the names that the shop gave them.
 Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
-  if (kind == Kind::mobile) return padded(number, 3) + "_" + work.names.id;
+  if (kind == Kind::mobile)
+    return padded(number, std::max(3, static_cast<int>(std::to_string(work.listed).size()) + 1)) + "_" +
+           work.names.id;
   return own_name(picture);
 }
 
@@ -88,6 +91,13 @@ Text with_kind(const Work& work, const Text& name, Kind kind) {
   return work.settings().store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
 }
 
+// Of a description, where the user wants nothing but numbers.
+Text plain_name(const Work& work, int number) {
+  const FolderNamingSettings& naming = work.settings().store.naming;
+  const Text name = std::to_string(number) + work.name_suffix;
+  return naming.xx19 || naming.tt1d ? kind_title(work.settings(), Kind::description) + "_" + name : name;
+}
+
 }  // namespace
 
 Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
@@ -95,6 +105,8 @@ Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int
   if (work.site.names == Names::simple || (kind == Kind::other && sorted))
     return simple_name(work, picture, kind, number);
   if (kind == Kind::other) return picture.name + shop_name(work, picture, kind, number);
+  if (work.site.names == Names::taobao && kind == Kind::description && work.settings().store.naming.xx28)
+    return plain_name(work, number);
   return with_kind(
       work, sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number),
       kind);

@@ -12,7 +12,7 @@ namespace {
 // What the shop's rules and the user's settings ask for. 0: no limit.
 struct Orders {
   int widest = 0, narrowest = 0, lowest = 0;
-  bool scale_first = false;  // before the watermarks
+  enum class Scale { last, first, before_logo } scale = Scale::last;  // and the watermarks
   bool measure = false;
   bool only_first = false;
   bool no_duplicates = false;  // of the kind; of other pictures: of all kinds
@@ -37,6 +37,7 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
               .progress = 2};
     case Kind::sku:
       return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
+              .scale = site.sku.logo_last ? Orders::Scale::before_logo : Orders::Scale::last,
               .no_repeats = true,
               .places_count = site.sku.keep_repeats,
               .always_jpg = site.sku.always_jpg};
@@ -44,7 +45,7 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
       return {.widest = filters.xx26 ? filters.nl26 : 0,
               .narrowest = filters.xx34 && size_filter ? filters.nl34 : 0,
               .lowest = filters.xx35 && size_filter ? filters.nl35 : 0,
-              .scale_first = true,
+              .scale = Orders::Scale::first,
               .no_duplicates = no_duplicates,
               .always_jpg = site.description_rules.always_jpg};
     case Kind::mobile:
@@ -83,13 +84,14 @@ class PictureStep {
   std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
     const FolderNamingSettings& naming = work_.settings().store.naming;
     if (naming.tt6 == "a" && work_.kept[kind_] == 0 && !gallery_) work_.serial = naming.tt3;
+    work_.listed = list.size();
     std::vector<Wanted> wanted = choose(list);
     std::vector<SavedPicture> results;
     work_ahead(
         wanted.size(), orders_.only_first ? 1 : files_at_once,
         [&](std::size_t i) {
           std::optional<Fetched>& earlier = wanted[i].earlier;
-          return earlier ? std::move(*earlier) : fetch(wanted[i].picture.url);
+          return earlier ? std::move(*earlier) : fetch(wanted[i].picture);
         },
         [&](std::size_t i, const Fetched& fetched) {
           if (!work_.going()) return false;
@@ -137,8 +139,10 @@ class PictureStep {
   }
 
   // Runs on other threads: it reads nothing that handle() changes.
-  Fetched fetch(const Text& url) const {
-    Fetched fetched{.answer = work_.fetch_file(url)};
+  Fetched fetch(const RemotePicture& picture) const {
+    Fetched fetched{.answer = work_.fetch_file(picture.url)};
+    if (!fetched.answer.ok() && !picture.otherwise.empty())
+      fetched.answer = work_.fetch_file(complete_address(work_.page_address, picture.otherwise));
     if (!fetched.answer.ok()) return fetched;
     fetched.digest = md5(fetched.answer.body);
     change(fetched);
@@ -151,9 +155,15 @@ class PictureStep {
     if (!wants_marks(marks, kind_) && !measure && orders_.widest == 0) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     if (!picture) return;
-    if (orders_.widest > 0 && orders_.scale_first) picture->resize_to_width(orders_.widest);
-    apply_marks(*picture, marks, kind_, work_.mark_words());
-    if (orders_.widest > 0 && !orders_.scale_first) picture->resize_to_width(orders_.widest);
+    const auto scale = [&](Orders::Scale when) {
+      if (orders_.widest > 0 && orders_.scale == when) picture->resize_to_width(orders_.widest);
+    };
+    const Text words = middle_words(marks, work_.mark_words());
+    scale(Orders::Scale::first);
+    if (marks.text_on(kind_)) picture->apply_text_watermark(marks, words);
+    scale(Orders::Scale::before_logo);
+    if (marks.picture_on(kind_)) picture->apply_picture_watermark(marks);
+    scale(Orders::Scale::last);
     fetched.width = picture->width();
     fetched.height = picture->height();
     fetched.answer.body = picture->bytes();

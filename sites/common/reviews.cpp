@@ -37,7 +37,8 @@ class ReviewStep {
       empty = reviews && reviews->empty() ? empty + 1 : 0;
       if (unanswered == 2 || empty == rules_.empty_pages) break;
       if (reviews) save_page(page, *reviews);
-      work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings().options.pause));
+      if (rules_.pause.count() > 0)
+        work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings().options.pause));
     }
     if (rows_.empty()) return;
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
@@ -103,17 +104,15 @@ class ReviewStep {
     const Text front = (wishes_.对应编号 ? in_brackets(number) : "") +
                        title_to_file_name(review.sku_in_names.empty() ? review.sku : review.sku_in_names) +
                        "_" + number + "_";
-    int index = 1;
-    const auto add = [&](const Text& url, bool video) {
+    const auto add = [&](const Text& url, int index, bool video) {
       const Text address = complete_address(item_.page_address, url);
       const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
                             !addresses_.insert(http_form(address)).second;
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});
-      ++index;
     };
-    for (const Text& url : review.pictures) add(url, false);
+    for (int index = 0; const Text& url : review.pictures) add(url, ++index, false);
     if (!work_.settings().options.videos) return;
-    for (const Text& url : review.videos) add(url, true);
+    for (int index = 0; const Text& url : review.videos) add(url, ++index, true);
   }
 
   // The clock's digits keep the files of several runs apart.

@@ -72,6 +72,7 @@ struct MainRules {
 };
 struct SkuRules {
   bool limit_width = false, always_jpg = false;
+  bool logo_last = false;  // the width limit comes between the text mark and the logo
   // An address that comes again with a new name is a colour of its own. This: also without any name.
   bool keep_repeats = false;
   // Beside the name, unless the user wants no numbers: "3_红色", or on the side that he chose.
@@ -129,7 +130,8 @@ struct Site {
   bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
                                // of their addresses
   bool resumes = false;        // what an earlier run saved is not fetched again
-  bool long_pause = false;     // ten times the user's pause before the next link
+  bool marks_without_title = false;
+  bool long_pause = false;           // ten times the user's pause before the next link
   std::vector<Text> placeholders{};  // pictures without worth, by a part of their file names, on any host
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;

@@ -18,6 +18,7 @@ struct Work : Item {
   NameValues names{};
 
   int position = 0;                                 // of the progress bar
+  std::size_t listed = 0;                           // pictures of the kind at work
   std::int64_t serial = 1;                          // of numbered names
   std::map<Kind, int> kept{};                       // pictures so far
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
@@ -26,6 +27,7 @@ struct Work : Item {
   std::optional<std::vector<RemotePicture>> main_pictures{};  // what the page lists, asked once
   Text description_address{};                                 // what it names is completed against this
   Text local_description{}, remote_description{};
+  View remark{};                                    // the last status of an item that lacks something
   View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 
   MarkWords mark_words() const;

@@ -1,6 +1,19 @@
 // 9ji: the colours stand in the page's item data; the description comes from an interface.
 #include "sites/sites.h"
 
+namespace {
+
+std::vector<RemotePicture> colours(Item& item) {
+  std::vector<RemotePicture> found;
+  const std::size_t list = find(item.page, "颜色\",\"list\":[");
+  if (list == Text::npos) return found;
+  for (const Text& colour : json_items(View(item.page).substr(list)))
+    found.push_back({replace(json_value(colour, "imagePath"), "70x70", "0x0"), json_value(colour, "value")});
+  return found;
+}
+
+}  // namespace
+
 const Site download_9ji_item{
     .key = "9ji",
     .prepare = [](Item& item) { item.id = text_between_markers(item.link, "product/", "."); },
@@ -16,17 +29,10 @@ const Site download_9ji_item{
         [](Item& item) {
           std::vector<RemotePicture> list;
           for (const Text& thumb : entries(item.page, "<div class=\"thumb-item\"", ""))
-            list.push_back(
-                {"https://" + replace(text_between_markers(thumb, "://", "\""), "160x160", "0x0")});
+            list.push_back({"//" + replace(text_between_markers(thumb, "//", "\""), "160x160", "0x0")});
           return list;
         },
-    .sku_pictures =
-        [](Item& item) {
-          return pictures(text_between_markers(item.page, "颜色\",\"list\":[{", "]"),
-                          {.each = "imagePath\":\"",
-                           .rewrites = {{"70x70", "0x0"}},
-                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::beside}});
-        },
+    .sku_pictures = colours,
     .sku = {.limit_width = true, .always_jpg = true},
     .description =
         [](Item& item) {

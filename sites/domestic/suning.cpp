@@ -17,7 +17,7 @@ void read_link(Item& item) {
   item.id = ids.back();
   Text& code = item.value("shop code");
   if (ids.size() > 1) code = ids[ids.size() - 2];
-  if (ids.size() == 1 && parts.size() == 5) code = parts[3];
+  if (code.empty() && parts.size() == 5) code = parts[3];
   if (code == "-1") code.clear();
 }
 
@@ -33,10 +33,10 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
   const Text block = piece(item.page, "<ul class=\"tip-infor\">", "</ul>");
-  auto colours = pictures(
-      block, {.each = contains(block, "imgPartNumber=\"") ? "imgPartNumber=\"" : "sku=\"",
-              .prefix = "https://" + item.host("pictures") + "/uimg/b2c/newcatentries/" + shop_in(item) + "-",
-              .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
+  auto colours = pictures(block, {.each = contains(block, "imgPartNumber=\"") ? "imgPartNumber=\"" : "sku=\"",
+                                  .prefix = "https://" + item.host("pictures", "image1.suning.cn") +
+                                            "/uimg/b2c/newcatentries/" + shop_in(item) + "-",
+                                  .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
   for (RemotePicture& colour : colours) colour.url += "_1.jpg";
   return colours;
 }
@@ -91,11 +91,12 @@ std::optional<std::vector<Review>> review_page(Item& item, int number) {
   part.insert(0, 18, '0');
   const bool all = item.settings().store.comments.所有评论;
   const Answer answer =
-      item.send({.url = "https://" + item.host("reviews") + "/ajax/cluster_review_lists/general-" +
-                        json_value(item.page, "clusterId") + "-" + part.substr(part.size() - 18) +
-                        "-0000000000-total-" + std::to_string(number) + (all ? "-default" : "-show") +
-                        "-10-----reviewList.htm?callback=reviewList"});
+      item.send({.url = "https://" + item.host("reviews", "review.suning.com") +
+                        "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") + "-" +
+                        part.substr(part.size() - 18) + "-0000000000-total-" + std::to_string(number) +
+                        (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList"});
   if (answer.try_later()) return std::nullopt;
+  if (!answer.ok() && number == 1) item.part_is_gone();
 
   const Text list =
       rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});

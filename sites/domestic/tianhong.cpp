@@ -19,13 +19,14 @@ void read_page(Item& item) {
                 .method = "POST",
                 .body = "skuId=" + sku + "&pid=" + id_behind(item.page, {"pid = \"", "pid\" value=\""}) +
                         "&savePrice=0&attrValIds=" + id_behind(item.page, {"ajax_id=\""})});
+  if (item.value("answer").empty()) item.part_is_gone();
 }
 
 // Numbers in the place of colours are sizes.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours = pictures(item.value("answer"),
                           {.each = "detailImage\":\"",
-                           .prefix = "//" + item.host("pictures") + "/upload",
+                           .prefix = "//" + item.host("pictures", "img1.tianhong.cn") + "/upload",
                            .rewrites = {{"_390x390", "", Case::any}},
                            .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::nearest}});
   std::erase_if(colours,

@@ -25,9 +25,11 @@ Text colour_block(View page) {
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
   const Text without_links = replace(colour_block(item.page), "//" + item.host("item"), "", Case::any);
-  auto colours = pictures(with_server(without_links, item.host("colour_pictures")),
+  auto colours = pictures(with_server(without_links, item.host("colour_pictures", "img30.360buyimg.com")),
                           {.rewrites = {{"_40x40"}}, .name = {.begin = "<i>", .end = "</i>"}});
-  for (int place = 1; RemotePicture & colour : colours) colour.name.insert(0, std::to_string(place++));
+  const bool named = !contains(item.page, "<dt>颜色</dt>");  // the older pages name other things
+  for (int place = 1; RemotePicture & colour : colours)
+    colour.name = std::to_string(place++) + (named ? colour.name : "");
   return colours;
 }
 
@@ -55,7 +57,8 @@ const Site download_yhd_item{
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },
     .main_pictures =
         [](Item& item) {
-          return pictures(with_server(piece(item.page, "hideBox", "</div>"), item.host("main_pictures")),
+          return pictures(with_server(piece(item.page, "hideBox", "</div>"),
+                                      item.host("main_pictures", "img30.360buyimg.com")),
                           {.rewrites = {{"_60x60"}, {"_58*82"}, {"_50x50"}}});
         },
     .main = {.always_jpg = true, .keep_repeats = true},

@@ -52,6 +52,7 @@ const Site download_mogujie_item{
           if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
         },
     .folder = Folder::title,
+    .marks_without_title = true,
     .placeholders = {"Orvi.lo"},
     .main_pictures =
         [](Item& item) {

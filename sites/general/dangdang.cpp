@@ -11,6 +11,7 @@ std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
     const std::size_t size = find(picture.url, "_", picture.url.rfind('/') + 1);
     if (size == Text::npos) continue;
     const Text name = picture.url.substr(0, size);
+    picture.otherwise = picture.url;
     picture.url = name + "_u_1.jpg";
     picture.record_url = name + "_k_1.jpg";
   }
@@ -54,7 +55,7 @@ const Site download_dangdang_item{
     .page = {.marker = "当当"},
     .read_page =
         [](Item& item) {
-          item.title = replace(before(piece(item.page, "<title>", "</"), "当当"), "-", "");
+          item.title = replace(before(piece(item.page, "<title>", "</"), " - 当当"), "-", "");
           item.record_title =
               replace(text_between_markers(item.page, "<title>", " - 当当"), "【简介_书评_在线阅读】", "");
           item.shop_name =

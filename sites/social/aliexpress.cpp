@@ -16,7 +16,8 @@ PageRequest page_after_login(Item& item) {
 std::vector<Video> main_videos(Item& item) {
   const Text id = json_value(item.page, "videoId");
   if (id.empty()) return {};
-  return {{"//" + item.host("videos") + "/play/u/1/p/1/e/6/t/1/" + id + ".mp4", item.title}};
+  return {{"//" + item.host("videos", "cloud.video.taobao.com") + "/play/u/1/p/1/e/6/t/1/" + id + ".mp4",
+           item.title}};
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {

@@ -1,5 +1,6 @@
 #include "sites/taobao/batch_tables.h"
 
+#include <algorithm>
 #include <set>
 
 #include "sites/taobao/csv_properties.h"
@@ -11,9 +12,23 @@ namespace {
 
 Text attributes(View page) {
   Text text;
-  for (const Text& entry : entries(piece(page, "attributes-list\">", "</ul>"), "<li", "</li>"))
+  for (const Text& entry : entries(piece(page, "attributes-list\"", "</ul>"), "<li", "</li>"))
     text += decode_numeric_entities(strip_html_to_text("<li" + entry)) + " ";
   return trim(text);
+}
+
+// As the seller calls them, with or without a picture; else those that have one.
+std::vector<SaleValue> colours_of(View page, const std::vector<SaleValue>& values) {
+  std::vector<SaleValue> colours;
+  for (const auto& [id, name] : script_object(page, "propertyMemoMap")) {
+    const auto value = std::ranges::find(values, id, &SaleValue::id);
+    colours.push_back({.id = id, .name = name, .picture = value == values.end() ? Text{} : value->picture});
+  }
+  if (colours.empty())
+    std::ranges::copy_if(values, std::back_inserter(colours),
+                         [](const SaleValue& value) { return !value.picture.empty(); });
+  if (colours.empty()) colours.emplace_back();
+  return colours;
 }
 
 // The names of the other things chosen with this colour.
@@ -39,12 +54,7 @@ void add_sku_rows(Item& item) {
   const Settings& settings = item.settings();
   if (!settings.store.records.xx14 || !settings.options.sku_pictures) return;
   const std::vector<SaleValue> values = sale_values(item.page);
-  std::vector<SaleValue> colours = values;
-  std::erase_if(colours, [](const SaleValue& value) { return value.picture.empty(); });
-  for (const auto& [id, name] : script_object(item.page, "propertyMemoMap"))  // as the seller calls them
-    for (SaleValue& colour : colours)
-      if (colour.id == id) colour.name = name;
-  if (colours.empty()) colours.emplace_back();
+  const std::vector<SaleValue> colours = colours_of(item.page, values);
   const std::vector<JsonMember> skus = script_object(item.page, "skuMap");
 
   // What the line above says, too, is left out.

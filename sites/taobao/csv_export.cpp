@@ -15,21 +15,19 @@ constexpr View usual_category = "124750015";
 // Where a page tells the price; the first that holds a number counts.
 struct PriceForm {
   View begin, end;
-  View sign{};                 // the page holds it, too
-  bool behind_amount = false;  // "2,35.00": from two pieces on
+  bool with_description = false;  // the page names one, too
+  bool behind_amount = false;     // "2,35.00": from two pieces on
 };
 constexpr PriceForm price_forms[] = {
-    {"&yen;", "</span>", "descUrl"},
-    {"defaultItemPrice\":\"", "\"", "descUrl"},
-    {"tb-rmb-num\">", "</", "g_config.dynamicScript("},
-    {"itemprop=\"price\">", "</", "g_config.dynamicScript("},
-    {"priceRange\":[[", "]", "", true},
-    {"price-now\">", "<", "", true},
-    {"'refPrice':'", "'", "", true},
+    {"&yen;", "</span>", true},
+    {"defaultItemPrice\":\"", "\"", true},
+    {"tb-rmb-num\">", "<"},
+    {"priceRange\":[[", "]", false, true},
+    {"price-now\">", "<", false, true},
+    {"'refPrice':'", "'", false, true},
     {"\"price\":\"", "\""},
     {">&yen;</span>", "<"},
     {"defaultItemPrice\":\"", "\""},
-    {"tb-rmb-num\">", "<"},
     {"og:product:price\" content=\"", "\""},
     {"price-length-5\">", "<"},
     {"itemprop=\"price\">", "<"},
@@ -46,9 +44,9 @@ constexpr std::pair<View, View> food_forms[] = {
     {">供货商：", "supplier"},
 };
 
-constexpr View shop_names[] = {"-淘宝网全球站",     "-淘宝网",        "尽在阿里巴巴",
-                               "尽在阿里巴",        "尽在阿里",       "- 阿里巴巴",
-                               "-tmall.hk天猫国际", "-tmall.com天猫", "-京东"};
+constexpr View shop_names[] = {"-淘宝网全球站",  "-淘宝网",    "尽在阿里巴巴", "尽在阿里巴",
+                               "尽在阿里",       "- 阿里巴巴", "-阿里巴巴",    "-tmall.hk天猫国际",
+                               "-tmall.com天猫", "-京东"};
 
 Text without_blanks(View text) {
   return rewritten(Text(text), {{"&nbsp;"}, {" "}, {"\t"}, {"\r"}, {"\n"}});
@@ -70,8 +68,12 @@ bool is_item_page(const Item& item) {
          (contains(item.link, "world.taobao.com") && contains(item.page, "</title>"));
 }
 
+bool names_description(View page) {
+  return contains_any(page, {"descUrl", "tfsUrl", "data-tfs-url"}, Case::any);
+}
+
 bool is_shop_page(View page) {
-  return contains(page, "descUrl") || contains(page, "g_config.dynamicScript(");
+  return names_description(page) || contains(page, "g_config.dynamicScript(");
 }
 
 Text string_behind(View text, View mark) {
@@ -82,10 +84,11 @@ Text string_behind(View text, View mark) {
 // "浙江杭州"
 Text seller_place(Item& item) {
   const View page = item.page;
-  if (contains(page, "descUrl")) {
+  if (names_description(page)) {
     const Text region = piece(page, "region\" value=\"", "\"");
     if (!region.empty()) return region;
-    const Text details = "//" + item.host("mobile_details") + "/cache/wdetail/5.0/?id=" + item.id;
+    const Text details =
+        "//" + item.host("mobile_details", "hws.m.taobao.com") + "/cache/wdetail/5.0/?id=" + item.id;
     return string_behind(asked(item, details + "&ttid=2013@taobao_h5_1.0.0"), "location\":\"");
   }
   if (contains(page, "g_config.dynamicScript(\"")) {
@@ -97,7 +100,10 @@ Text seller_place(Item& item) {
   return without_blanks(piece(page, "delivery-addr\">", "</span>"));
 }
 
-void add_place(PackageRow& row, View place) {
+// "浙江杭州" or "广东省 汕头市".
+void add_place(PackageRow& row, View told) {
+  const Text joined = rewritten(Text(told), {{"省"}, {"市"}, {" "}});
+  View place = joined;
   constexpr std::size_t two_characters = 4;
   row["location_state"].text = shorten(place, two_characters);
   while (place.size() > two_characters) place.remove_prefix(first_character(place).size());
@@ -175,11 +181,13 @@ Text item_title(View page) {
 
 double item_price(View page) {
   for (const PriceForm& form : price_forms) {
-    if (!contains(page, form.sign)) continue;
+    if (form.with_description && !names_description(page)) continue;
     const Text told = piece(page, form.begin, form.end);
     const double price = number(form.behind_amount && contains(told, ",") ? piece(told, ",", ",") : told);
     if (price > 0) return price;
   }
+  for (const View lowest : {"minActivityAmount", "minAmount"})
+    if (const double price = number(json_value(json_value(page, lowest), "value")); price > 0) return price;
   return 0;
 }
 
@@ -187,7 +195,7 @@ Text seller_nick(const Item& item) {
   Text nick = piece(item.page, "data-nick=\"", "\"");
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
   nick = trim(replace(nick, "&nbsp;", ""));
-  return contains(nick, "%") && !is_1688(item) ? page_bytes_to_text(url_decode(nick)) : nick;
+  return contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick;
 }
 
 Text selling_point(View page) {

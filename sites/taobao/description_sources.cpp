@@ -85,7 +85,8 @@ Text description_in(View answer) {
 
 Text whole_description(Item& item) {
   Text whole;
-  for (const auto& [address, html] : description_sources(item.page, item.host("picture_files"))) {
+  for (const auto& [address, html] :
+       description_sources(item.page, item.host("picture_files", "img.alicdn.com"))) {
     const Text part = description_in(address.empty() ? html : item.part(address, {}, 2));
     if (!contains(whole, part)) whole += part;
   }

@@ -91,6 +91,8 @@ void read_page(Item& item) {
   item.item_code = "无编码";
   item.article_number = piece(page, "name=\"货号\" data-offer-attribute-value=\"", "\"");
   if (item.article_number.empty())
+    item.article_number = trim(piece(page, "货号</td><td class=\"de-value\">", "<"));
+  if (item.article_number.empty())
     item.article_number = trim(decode_numeric_entities(piece(page, "货号:&nbsp;", "<")));
   item.shop_name = seller_nick(item);
   if (const double price = item_price(page); price > 0) item.price = number_text(price);
@@ -98,12 +100,13 @@ void read_page(Item& item) {
   const Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
   Text prices;
   for (const auto& [name, sku] : script_object(page, "skuMap"))
-    prices += name + ":" + json_value(sku, "price") + ";";
+    prices += replace(name, "&gt;", ">") + ":" + json_value(sku, "price") + ";";
   item.more_columns = {replace(colours, ",", "，"), prices};
 }
 
 std::vector<Video> main_video(Item& item) {
-  const Text id = piece(item.page, "\"videoId\":\"", "\"");
+  Text id = piece(item.page, "\"videoId\":\"", "\"");
+  if (id.empty()) id = page_value(item.page, "imgVedioID");
   Text address = id.size() > 3 ? video_address(item, id) : json_value(item.page, "videoUrl");
   if (address.empty()) address = piece(item.page, "source src=\"", "\"");
   return {item_video(item, address, "_A")};
@@ -123,7 +126,7 @@ const Site family{
     .main_videos = main_video,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
     .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
-    .sku = {.limit_width = true, .keep_repeats = true},
+    .sku = {.limit_width = true, .logo_last = true, .keep_repeats = true},
     .mobile_videos = mobile_videos,
     .mobile_pictures = mobile_pictures,
     .description_videos = description_video,
@@ -152,7 +155,7 @@ const Site family{
 Outcome download_taobao_family_item(const ItemRun& run) {
   const Text& link = run.batch.current_link;
   Site site = family;
-  const bool has_mobile_page = contains(link, ".taobao.") || contains(link, ".tmall.");
+  const bool has_mobile_page = contains_any(link, {".taobao.", ".tmall.", "detail.yao.95095.com"});
   if (!has_mobile_page || id_in_query(link).empty()) {
     site.mobile_videos = nullptr;
     site.mobile_pictures = nullptr;

@@ -119,8 +119,8 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
     }
     for (const Wanted::Copy& copy : picture.copies)
       if (made.answer.ok())
-        made.copies.push_back(
-            marked(made.answer.body, work.settings().watermark, copy.marks, {row.title, copy.number}));
+        made.copies.push_back(marked(made.answer.body, work.settings().watermark, copy.marks,
+                                     {work.run.batch.batch_subfolder, copy.number}));
     return made;
   };
   work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {

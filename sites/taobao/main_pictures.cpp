@@ -58,5 +58,7 @@ Gallery main_gallery(View page) {
     if (auto found = gallery_pictures(page, form); !found.empty())
       return {std::move(found), form.named_without_ending};
   }
-  return {};
+  Gallery scripted;  // AliExpress
+  for (const Text& url : json_items(json_value(page, "imagePathList"))) scripted.pictures.push_back({url});
+  return scripted;
 }

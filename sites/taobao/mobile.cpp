@@ -16,10 +16,22 @@ const Text& mobile_page(Item& item) {
   return page;
 }
 
+// Some pages name a description of their own in place of modules.
+Text own_description(Item& item, View page) {
+  for (const View server :
+       {"desc.alicdn.com", "descnew.taobao.com", "dsc.taobaocdn.com", "dscnew.taobao.com"}) {
+    const Text mark = "//" + item.host("descriptions", server) + "/";
+    const Text path = text_between_markers(page, mark, "\"");
+    if (!path.empty()) return rewritten(item.get(mark + path), {{"var desc='"}, {"';"}});
+  }
+  return {};
+}
+
 // The page's modules name their pictures, and where a click on them leads to.
-std::vector<RemotePicture> module_pictures(View page) {
+std::vector<RemotePicture> module_pictures(Item& item, View page) {
   Text modules;
   for (const Text& module : entries(page, modules_mark, "]'")) modules += module;
+  if (!contains(modules, "//")) modules = own_description(item, page);
   return pictures(rewritten(modules, {{"\\/", "/"},
                                       {"\"url\":\"https://", "\"url\":\""},
                                       {"\"url\":\"http://", "\"url\":\""},
@@ -31,8 +43,9 @@ std::vector<RemotePicture> interface_pictures(Item& item) {
   const Text question = "%7B%22id%22%3A%22" + item.id +
                         "%22%2C%22type%22%3A%220%22%2C%22f%22%3A%22TB1TU8NHXXXXXbKXXXX8qtpFXXX%22%7D";
   const Text answer =
-      item.get("//" + item.host("mobile_interface") + "/h5/mtop.taobao.detail.getdesc/6.0/?appKey=" +
-                   item.setting("mobile_key", "63019062") + "&t=" + std::to_string(current_time_millis()) +
+      item.get("//" + item.host("mobile_interface", "h5api.m.taobao.com") +
+                   "/h5/mtop.taobao.detail.getdesc/6.0/?appKey=" + item.setting("mobile_key", "63019062") +
+                   "&t=" + std::to_string(current_time_millis()) +
                    "&sign=" + item.setting("mobile_sign", "e41f02bd6a9c3e5870d2f1b94ac06e2d") +
                    "&api=mtop.taobao.detail.getdesc&v=6.0&type=jsonp&dataType=jsonp&timeout=20000&callback="
                    "mtopjsonp1&data=" +
@@ -65,7 +78,7 @@ std::vector<RemotePicture> mobile_pictures(Item& item) {
   if (item.id.empty()) return {};
   const Text& page = mobile_page(item);
   if (item.settings().options.main_pictures) save_gallery(item, page);
-  std::vector<RemotePicture> found = module_pictures(page);
+  std::vector<RemotePicture> found = module_pictures(item, page);
   return found.empty() ? interface_pictures(item) : found;
 }
 

@@ -22,7 +22,7 @@ TEST(Texts, BothPagesShowTheDescription) {
   shop.answer("i.test.com/again.jpg", {.body = test_picture(400, 300, "same"), .type = "image/jpeg"});
   shop.answer("i.test.com/a.jpg", {.body = test_picture(400, 300, "same"), .type = "image/jpeg"});
   shop.page("www.test.com/item",
-            test_page("Dress", {}, {},
+            test_page("Dress", "//i.test.com/main.jpg", {},
                       R"x(<p><a href='//img.test.com/8.htm'><img data-original='//i.test.com/a.jpg'></a></p>
 <img src="https://i.test.com/a.jpg.png"><img src="//i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">
 <img src="//i.test.com/line_750x3.jpg"><div style="background:url(//i.test.com/b.gif)">end)x"));

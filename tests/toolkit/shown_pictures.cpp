@@ -1,0 +1,47 @@
+#include <gtest/gtest.h>
+
+#include "toolkit/html.h"
+
+namespace {
+
+// Every picture in brackets, where an address of our own would stand.
+std::string shown(View html) {
+  std::string text;
+  std::size_t done = 0;
+  for (const ShownPicture& picture : shown_pictures(html, {"logo_"})) {
+    text += html.substr(done, picture.begin - done);
+    text += picture.front + "[" + picture.address + "]" + picture.back;
+    done = picture.end;
+  }
+  return text += html.substr(done);
+}
+
+TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
+  const std::pair<View, std::string> cases[] = {
+      {R"(<img alt="x" src="a.jpg" width=3>)", R"(<img alt="x" src="[a.jpg]" width=3>)"},
+      {"<img src=//i.com/a width=3>", R"(<img src="[//i.com/a]" width=3>)"},
+      {R"(<IMG SRC='/img/grey.gif' data-original='//i.com/a.jpg?x'>)", R"(<IMG src="[//i.com/a.jpg?x]">)"},
+      {R"(<img data-src="//i.com/small.jpg" src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
+      {R"(<img src="data:image/gif;base64,AA//BB" _src="/a.png" srcset="b.jpg 2x"/>)",
+       R"(<img src="[/a.png]"/>)"},
+      // Whatever stands in many places isn't the picture of each.
+      {R"(<img src="//i.com/t.png" data-lazy="//i.com/a"><img src="//i.com/t.png" data-lazy="//i.com/b">)",
+       R"(<img src="[//i.com/a]"><img src="[//i.com/b]">)"},
+      {R"(<img src="logo_1.png" alt="//i.com/a.jpg">)", R"(<img src="logo_1.png" alt="//i.com/a.jpg">)"},
+      {R"(<p style="background:url(//i.com/a.jpg);height:9px">)",
+       R"(<p style="background:url([//i.com/a.jpg]);height:9px">)"},
+      {R"(<p style="background:url(&quot;/a.jpg&quot;) no-repeat">)",
+       R"(<p style="background:url(&quot;[/a.jpg]&quot;) no-repeat">)"},
+      {R"(<style>a{background:url( 'http://i.com/a.webp' )}</style>)",
+       R"(<style>a{background:url( '[http://i.com/a.webp]' )}</style>)"},
+      {R"(<td background="http://i.com/a.jpg"><script src="//i.com/a.js"></script><a href="//i.com/b.jpg">)",
+       R"(<td background="[http://i.com/a.jpg]"><script src="//i.com/a.js"></script><a href="//i.com/b.jpg">)"},
+      {R"(<iframe src="//i.com/p.htm?x=a.jpg"></iframe> // no address.jpg)",
+       R"(<iframe src="//i.com/p.htm?x=a.jpg"></iframe> // no address.jpg)"},
+      {"<img src=\"a.jpg", "<img src=\"[a.jpg]\""},
+      {"<img", "<img"},
+  };
+  for (const auto& [html, found] : cases) EXPECT_EQ(shown(html), found);
+}
+
+}  // namespace
