@@ -12,7 +12,7 @@ namespace {
 
 using Texts = std::vector<Text>;
 
-TEST(TaobaoPage, ShowsItsGalleryInFiveForms) {
+TEST(TaobaoPage, ShowsItsGalleryInSixForms) {
   const Text thumbnails =
       "<ul id=\"J_UlThumb\"><li><img src=\"//a/1.jpg_60x60q90.jpg\"></li><li>video</li>"
       "<li><img src=\"https://a/2.png_60x60q90.jpg_.webp\"></li>"
@@ -35,6 +35,8 @@ TEST(TaobaoPage, ShowsItsGalleryInFiveForms) {
        "<img swipe-lazy-src=\"https://a/1.460x460xz.jpg\"><ul><img swipe-lazy-src=\"//a/8.jpg\">",
        {"https://a/1.jpg"},
        true},
+      {R"x({"imagePathList":["https:\/\/a\/1.jpg","https://a/2.png"]})x",
+       {"https://a/1.jpg", "https://a/2.png"}},
       {"_60x60q90.jpg swipe-content", {}},
   };
   for (const auto& c : cases) {
@@ -58,6 +60,8 @@ TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
       {"<i class=\"price-now\">8.8</i>", 8.8},
       {"'refPrice':'', \"price\":\"6.5\"", 6.5},
       {"<i>&yen;</span>3<", 3},
+      {"\"price\":\"199\" tfsurl <em class=\"tb-rmb-num\">99.00 - 199.00</em>", 99},
+      {R"x({"minAmount":{"value":9.5},"minActivityAmount":{"currency":"USD","value":7.25}})x", 7.25},
       {"no price", 0},
   };
   for (const auto& c : cases) EXPECT_EQ(item_price(c.page), c.price) << c.page;
@@ -65,6 +69,7 @@ TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
 
 TEST(TaobaoPage, TellsWhatToolsWantToKnow) {
   EXPECT_EQ(item_title("<title> 女鞋-TMALL.com天猫</title>"), "女鞋");
+  EXPECT_EQ(item_title("<title>女鞋-阿里巴巴</title>"), "女鞋");
   EXPECT_EQ(selling_point("<p class=\"tb-subtitle\">\r\n 春款 &nbsp;\"新\"</p>"), "春款\"新\"");
   EXPECT_EQ(selling_point("<p class=\"newp\"><a href=\"x\">look</a></p>"), "");
   EXPECT_EQ(food_facts("<li>保质期：30天</li><li>厂名：一厂</li> 生产日期: 2020-01-01 至 2020-06-30</li>"),

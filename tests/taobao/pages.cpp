@@ -108,8 +108,9 @@ TEST(TaobaoPage, LeadsToTheShopAroundIt) {
 
 TEST(TaobaoPage, ShowsSmallCopiesOfPictures) {
   for (const char* small : {"//a/b_60x60.jpg", "//a/b_60x60.jpg_60x60q90.jpg_.webp", "//a/b_60x60.64x64.jpg",
-                            "//a/b_60x60.search.jpg"})
+                            "//a/b_60x60.search.jpg", "//a/b_60x60.360x360.jpg"})
     EXPECT_EQ(full_size(small), "//a/b_60x60.jpg") << small;
+  EXPECT_EQ(full_size("//a/b.SS2_430x430.jpg"), "//a/b.SS2");
 }
 
 }  // namespace
