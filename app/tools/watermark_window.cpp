@@ -55,13 +55,13 @@ WatermarkWindow::WatermarkWindow(QWidget* parent, SettingsFile& file)
   form_->setupUi(this);
   resize(size().boundedTo(room_for(*this)));
   form_->组合框1->addItems(QFontDatabase::families());
-  load(read_watermark_settings(file));
-  connect_preview();
-  form_->选择框4->setFocus();
   connect(form_->滑块条1, &QSlider::valueChanged, form_->编辑框4, &QSpinBox::setValue);
   connect(form_->编辑框4, &QSpinBox::valueChanged, form_->滑块条1, &QSlider::setValue);
   for (QWidget* limit : {form_->编辑框12, form_->编辑框13})
     connect(form_->选择框9, &QCheckBox::toggled, limit, &QWidget::setEnabled);
+  load(read_watermark_settings(file));
+  connect_preview();
+  form_->选择框4->setFocus();
   connect(form_->按钮1, &QPushButton::clicked, this, &WatermarkWindow::choose_watermark_file);
   connect(form_->按钮2, &QPushButton::clicked, this, &WatermarkWindow::save);
 }

@@ -11,6 +11,7 @@
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSlider>
 #include <QSpinBox>
 
 #include "platform/gui/text.h"
@@ -83,6 +84,14 @@ TEST_F(WatermarkWindowTest, OnlySavingChangesTheSettings) {
       {"属性图水印", "否"},    {"字体", "DejaVu Sans"}, {"水印模式", "c"},
       {"过滤水印宽", "500"},   {"颜色", "0"},           {"水印文件", ""}};
   for (const auto& [key, value] : expected) EXPECT_EQ(after.at(Text(key)), value) << key;
+}
+
+TEST_F(WatermarkWindowTest, StoredLimitsAndQualityCanBeChangedAtOnce) {
+  set("启动水印图过滤", "是"), set("过滤水印宽", "640"), set("图片品质", "92");
+  Opened opened(file);
+  EXPECT_TRUE(opened.get<QSpinBox>(u"编辑框12").isEnabled());
+  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框12").value(), 640);
+  EXPECT_EQ(opened.get<QSlider>(u"滑块条1").value(), 92);
 }
 
 TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
