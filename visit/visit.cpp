@@ -50,6 +50,7 @@ Text Visit::get(const Request& request, const Gate& gate, View marker, int tries
     if (!gate_closed_) page = get(request, marker, tries);
   }
   if (!gate.stands(page)) return page;
+  gate_closed_ = true;
   outcome.try_again = true;
   return {};
 }
