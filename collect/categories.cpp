@@ -56,9 +56,14 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
     }
 }
 
+// Shops with an address of their own have their search there, too.
+View jd_mall(const Crawl& crawl) {
+  return contains(crawl.wish.address, ".jd.hk") ? "mall.jd.hk" : "mall.jd.com";
+}
+
 // Of modules only links to categories count.
 void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
-  const Text mall = "http://" + host_of(crawl.wish.address) + "/view/getModuleHtml.html?";
+  const Text mall = "http://" + crawl.host("jd.mall_modules", jd_mall(crawl)) + "/view/getModuleHtml.html?";
   for (const Text& part : split(piece(search, "=\"left", ""), "</em></div>")) {
     const Text query = jd_module_query(part, shop, {});
     if (query.empty() || crawl.stop_asked()) continue;
@@ -82,8 +87,9 @@ void read_jd_categories(Crawl& crawl, Categories& found) {
     return add_all(found, crawl, between(page, ">本店所有分类<", "</ul>"));
   const Text app = jd_app_id(page);
   if (app.empty()) return;
-  const Text search =
-      crawl.get({.url = "/view_search-" + app + "-0-5-1-24-1.html", .cookies = jd_visitor(crawl)}, "</", 3);
+  const Text mall = "http://" + crawl.host("jd.mall", jd_mall(crawl));
+  const Text search = crawl.get(
+      {.url = mall + "/view_search-" + app + "-0-5-1-24-1.html", .cookies = jd_visitor(crawl)}, "</", 3);
   if (contains(search, "所有商品</a></div>"))
     return add_all(found, crawl, between(search, "所有商品</a></div>", "<!--ends-->"));
   read_jd_modules(crawl, found, page, search);

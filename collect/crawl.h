@@ -26,7 +26,6 @@ class Crawl : public Visit {
   Text asked;                       // the address of the latest request
   Text latest;                      // the latest page that was one of the list
   std::unordered_set<Text>& taken;  // what `wanted` remembers, from one search of the user to the next
-  int left_out = 0;
   Text& value(View name) { return values_[Text(name)]; }  // the route's own
   Text shop() const { return "http://" + host_of(wish.address); }
 

@@ -13,7 +13,7 @@ View digits_at(View text) {
 }
 
 View past_punctuation(View text) {
-  return text.substr(std::min(text.find_first_not_of("\\\"':=> \t"), text.size()));
+  return text.substr(std::min(text.find_first_not_of("\\\"':=> \t\r\n"), text.size()));
 }
 
 // Of a query: "a=1".
@@ -39,14 +39,15 @@ Text number_behind(View text, View mark) {
 }
 
 int pages_behind(View page, std::initializer_list<View> marks) {
-  for (View mark : marks) {
-    const std::size_t at = find(page, mark);
-    if (at == View::npos) continue;
-    const View rest = past_punctuation(page.substr(at + mark.size()));
-    const View first = digits_at(rest), behind = past_punctuation(rest.substr(first.size()));
-    const View last = behind.starts_with('/') ? digits_at(past_punctuation(behind.substr(1))) : first;
-    if (const int pages = page_number(last); pages > 0) return pages;
-  }
+  for (View mark : marks)
+    // Style sheets and scripts may name it, too.
+    for (std::size_t at = 0; (at = find(page, mark, at)) != View::npos;) {
+      at += mark.size();
+      const View rest = past_punctuation(page.substr(at));
+      const View first = digits_at(rest), behind = past_punctuation(rest.substr(first.size()));
+      const View last = behind.starts_with('/') ? digits_at(past_punctuation(behind.substr(1))) : first;
+      if (const int pages = page_number(last); pages > 0) return pages;
+    }
   return 0;
 }
 

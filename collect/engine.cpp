@@ -80,11 +80,15 @@ class Collection {
   void show_page(int number, int last) const;
   void pause(const Crawl&, const PagePause&) const;
   Text count() const { return "共获得 " + std::to_string(links_.size()) + " 个宝贝链接！"; }
+  Text left_out() const {
+    return left_out_ == 0 ? "" : "已过滤重复的商品 " + std::to_string(left_out_) + " 次。";
+  }
   Text missing() const;
 
   const CrawlRun& run_;
   const std::size_t searches_;
   std::size_t done_ = 0;
+  int left_out_ = 0;
   std::unordered_set<Text> links_, taken_;
   Text latest_folder_, problem_ = "网络超时，请重试！";
   std::vector<Text> gaps_;  // pages and folders that the user could ask for once more
@@ -146,7 +150,13 @@ void Collection::take(Crawl& crawl, const CrawlRoute& way, const std::vector<Tex
   for (const Text& found : links) {
     const Text link = http_form(found);
     if (crawl.stop_asked()) break;
-    if (!is_link(link) || links_.contains(link) || (way.wanted && !way.wanted(crawl, link))) continue;
+    if (!is_link(link) || links_.contains(link) || taken_.contains(link)) continue;
+    if (way.wanted && !way.wanted(crawl, link)) {
+      taken_.insert(link);  // pages name an item more than once
+      ++left_out_;
+      run_.host.counter(left_out());
+      continue;
+    }
     links_.insert(link);
     fresh.push_back(link);
   }
@@ -184,7 +194,7 @@ Text Collection::missing() const {
 }
 
 void Collection::tell_the_end() const {
-  run_.host.counter("");
+  run_.host.counter(left_out());
   if (run_.stop.stop_requested()) return run_.host.status("已停止，" + count());
   if (!found_) return run_.host.status(problem_);
   run_.host.status(gaps_.empty() ? count() : count() + "没有取到：" + missing() + "。");
@@ -196,9 +206,14 @@ Text folder_line(View name) {
   return "-------->" + Text(name) + "<--------";
 }
 
+bool is_folder_line(View line) {
+  return contains(line, "<--------");
+}
+
 void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
   // Sites that hold back their lists know visitors by their cookies. Those of the user's logins stay.
   if (!run.host.settings().store.batch.xx15) run.pages.forget();
+  run.host.status("正在初始化中…请稍等！");
   Collection collection(run, searches.size(), list);
   for (const Search& search : searches) {
     if (run.stop.stop_requested()) break;

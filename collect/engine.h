@@ -27,3 +27,4 @@ void collect_links(const CrawlRun&, const std::vector<Search>&, View list);
 
 // A line that only names a folder, as link lists have them.
 Text folder_line(View name);
+bool is_folder_line(View);

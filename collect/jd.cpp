@@ -146,13 +146,12 @@ Text jd_visitor(const Crawl& crawl) {
 
 bool is_new_jd_item(Crawl& crawl, const Text& link) {
   if (!crawl.wish.one_of_each) return true;
-  const Text page = crawl.get(link, "sku", 3);
+  const Text page = crawl.get({.url = link}, "sku", 3, std::chrono::milliseconds(500));
   std::vector<Text> own = numbers_behind(page, "skuid:");
   for (Text& main : numbers_behind(page, "SkuId:")) own.push_back(std::move(main));
   const bool is_new = std::ranges::none_of(own, [&](const Text& id) { return crawl.taken.contains(id); });
   crawl.taken.insert(own.begin(), own.end());
   for (Text& colour : numbers_behind(page, "\"skuId\":")) crawl.taken.insert(std::move(colour));
-  if (!is_new) crawl.counter("已过滤重复的商品 " + std::to_string(++crawl.left_out) + " 次。");
   return is_new;
 }
 

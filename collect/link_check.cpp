@@ -67,11 +67,12 @@ Text Checker::page_behind_login(Visit& visit) {
 }  // namespace
 
 CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, const LinkRules& rules) {
-  run.host.status("当前共：" + std::to_string(list.size()) + " 个网址");
+  const auto folders = std::ranges::count_if(list, is_folder_line);
+  run.host.status("当前共：" + std::to_string(std::ssize(list) - folders) + " 个网址");
   Checker checker(run, rules);
   CheckedLinks checked;
   for (std::size_t done = 0; done < list.size(); ++done) {
-    const bool is_folder = contains(list[done], "<--------");
+    const bool is_folder = is_folder_line(list[done]);
     const Text line = is_folder ? list[done] : whole_address(list[done]);
     const bool is_asked = !is_folder && !run.stop.stop_requested();
     const Verdict verdict = is_asked ? checker.check(line) : Verdict::none;

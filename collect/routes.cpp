@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "toolkit/escapes.h"
+
 namespace {
 
 struct Way {
@@ -27,12 +29,15 @@ Text jd_home(View address) {
   return shop.empty() ? home(address) : home(address) + "/index-" + before(shop, "?");
 }
 
+// Its number, which may have a page of the store behind it; else the last word.
 Text aliexpress_store(View address) {
-  const Text store = before(piece(Text(address) + "/", "/store/", "?"), "?");
-  Text last;
-  for (const Text& part : split(store, "/"))
-    if (!part.empty()) last = before(part, ".");
-  return "http://www.aliexpress.com/store/" + last;
+  const auto is_number = [](const Text& word) {
+    return !word.empty() && word.find_first_not_of(decimal_digits) == Text::npos;
+  };
+  Text store;
+  for (const Text& part : split(piece(address.substr(0, address.find_first_of("?#")), "/store/", ""), "/"))
+    if (!part.empty() && !is_number(store)) store = before(part, ".");
+  return "http://www.aliexpress.com/store/" + store;
 }
 
 Text without_query(View address) {

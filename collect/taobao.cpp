@@ -154,20 +154,25 @@ bool take_user_address(Crawl& crawl) {
   return true;
 }
 
-bool find_tmall_category(Crawl& crawl) {
-  const Text widget = widget_id(shop_page(crawl));
+// What keeps a list to the category.
+Text only_category(const Crawl& crawl) {
   const Text category = number_behind(crawl.wish.address, "category-");
-  crawl.list = script_list(crawl, widget,
-                           "&path=/category-" + category +
-                               ".htm&tsearch=y&scene=taobao_shop&catId=" + category + "&scid=" + category);
+  if (category.empty()) return {};
+  return "&path=/category-" + category + ".htm&tsearch=y&scene=taobao_shop&catId=" + category +
+         "&scid=" + category;
+}
+
+bool find_tmall_category(Crawl& crawl) {
+  const Text widget = widget_id(shop_page(crawl)), category = only_category(crawl);
+  crawl.list = script_list(crawl, widget, category);
   return !widget.empty() && !category.empty();
 }
 
 bool find_taobao_category(Crawl& crawl) {
   const Text page = taobao_shop_page(crawl, crawl.wish.address), own = list_in_page(crawl, page);
-  const Text widget = widget_id(page);
-  crawl.list = own.empty() ? script_list(crawl, widget, "") : with_value(own, "orderType", crawl.order);
-  return !own.empty() || !widget.empty();
+  const Text widget = widget_id(page), category = only_category(crawl);
+  crawl.list = own.empty() ? script_list(crawl, widget, category) : with_value(own, "orderType", crawl.order);
+  return !own.empty() || (!widget.empty() && !category.empty());
 }
 
 // The same list for another use.
@@ -187,7 +192,15 @@ constexpr PagePause like_a_reader{.of_slider = 0, .least = 2000, .most = 9900};
 constexpr std::array category_orders{"default",      "hotsell_desc", "koubei",   "newOn_desc",
                                      "hotkeep_desc", "price_desc",   "price_asc"};
 
-constexpr CrawlRoute shop_search = list_for(find_shop_search, nullptr);
+constexpr CrawlRoute saying(const char* nothing_found, CrawlRoute route) {
+  route.nothing_found = nothing_found;
+  return route;
+}
+constexpr const char* no_list = "网络超时或者网址输入不正确，请重试！";
+constexpr const char* no_category = "天猫网络限制或该分类无商品，请稍候重试！";
+
+constexpr CrawlRoute shop_search =
+    saying("整店获取失败，请用自动粘贴网址功能不用验证！", list_for(find_shop_search, nullptr));
 constexpr CrawlRoute shop_list = list_for(find_shop_list, &shop_search);
 constexpr CrawlRoute mobile_search{.orders = {"", "_sale", "_ratesum", "", "", "_bid", "bid"},
                                    .prepare = find_seller,
@@ -196,8 +209,9 @@ constexpr CrawlRoute mobile_search{.orders = {"", "_sale", "_ratesum", "", "", "
                                    .pages = [](View answer) { return pages_behind(answer, {"totalPage"}); },
                                    .links = mobile_items,
                                    .otherwise = &shop_list};
-constexpr CrawlRoute user_address = list_for(take_user_address, nullptr);
+constexpr CrawlRoute user_address = saying(no_list, list_for(take_user_address, nullptr));
 constexpr CrawlRoute category_address = list_for(take_user_address, nullptr, like_a_reader);
+constexpr CrawlRoute tmall_category_address = saying(no_category, category_address);
 
 }  // namespace
 
@@ -222,10 +236,11 @@ std::vector<Text> taobao_items(Crawl& crawl, View page) {
   return links_of(crawl, taobao_item, pager_is_below ? item_ids(page) : ids);
 }
 
-PageRequest taobao_check(Crawl&, View answer) {
+PageRequest taobao_check(Crawl& crawl, View answer) {
   const bool is_list = contains(answer, "<") && !contains_any(answer, {"/query.htm?", "\"sm\""});
   const Text address = is_list ? Text() : json_value(answer, "url");
-  return {begins_with(address, "http") ? address : Text(), check_in_browser};
+  const bool is_whole = begins_with(address, "http") || address.starts_with("//");
+  return {is_whole ? complete_address(crawl.asked, address) : Text(), check_in_browser};
 }
 
 Text taobao_shop_page(Crawl& crawl, const Text& address) {
@@ -243,7 +258,7 @@ const CrawlRoute crawl_shop_by_seller_id{
     .pages = [](View answer) { return pages_behind(answer, {"total_page"}); },
     .links = mobile_items,
     .otherwise = &mobile_search};
-const CrawlRoute collect_taobao_shop_list_links = list_for(find_user_list, &user_address);
+const CrawlRoute collect_taobao_shop_list_links = saying(no_list, list_for(find_user_list, &user_address));
 const CrawlRoute collect_taobao_category = list_for(find_taobao_category, &category_address, like_a_reader);
-const CrawlRoute collect_tmall_category =
-    list_for(find_tmall_category, &category_address, like_a_reader, category_orders);
+const CrawlRoute collect_tmall_category = saying(
+    no_category, list_for(find_tmall_category, &tmall_category_address, like_a_reader, category_orders));

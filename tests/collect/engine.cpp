@@ -24,6 +24,8 @@ TEST(Addresses, LeadToTheirSite) {
        &collect_jd_shop_links},
       {"https://ru.aliexpress.com/store/7.html?x=1", "http://www.aliexpress.com/store/7",
        &collect_aliexpress_store_links},
+      {"https://www.aliexpress.com/store/1102/pages/all-items.html#top",
+       "http://www.aliexpress.com/store/1102", &collect_aliexpress_store_links},
       {"//shop1.1688.com/page/offerlist.htm", "http://shop1.1688.com", &crawl_1688_shop},
       {"https://item.taobao.com/item.htm?id=5", "", nullptr},
       {"https://detail.1688.com/offer/610.html", "", nullptr},
@@ -63,20 +65,23 @@ TEST(Collecting, GoesOnBehindACheck) {
   EXPECT_EQ(world.last_status, "共获得 4 个宝贝链接！");
 }
 
-TEST(Collecting, TellsWhatIsMissingWhenTheCheckIsRefused) {
+TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   TestShop shop("taobao");
   shop.answer("shop100.taobao.com/i/asynSearch.htm?pageNo=2", {.body = check});
-  LinkWorld world;
-  int asked = 0;
-  world.user = [&](const PageRequest&) {
-    ++asked;
-    return BrowserPage{.end = BrowserPage::End::closed};
-  };
   const Text known = "-------->旧<--------\r\nhttp://item.taobao.com/item.htm?id=711\r\n";
-  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, known);
-  EXPECT_EQ(asked, 1);
-  EXPECT_EQ(world.list, "http://item.taobao.com/item.htm?id=712\r\n");
-  EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！没有取到：第 2 页。");
+  // Refused, or passed without any use.
+  for (const auto& [end, times] : {std::pair(BrowserPage::End::closed, 1), {BrowserPage::End::ready, 3}}) {
+    LinkWorld world;
+    int asked = 0;
+    world.user = [&](const PageRequest&) {
+      ++asked;
+      return BrowserPage{.end = end};
+    };
+    collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, known);
+    EXPECT_EQ(asked, times);
+    EXPECT_EQ(world.list, "http://item.taobao.com/item.htm?id=712\r\n");
+    EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！没有取到：第 2 页。");
+  }
 }
 
 TEST(Collecting, AsksForALoginOnce) {
@@ -92,12 +97,24 @@ TEST(Collecting, AsksForALoginOnce) {
   EXPECT_EQ(asked, 1);
 }
 
+TEST(Collecting, TellsHowManyColoursItLeftOut) {
+  const TestShop shop("jd");
+  LinkWorld world;
+  Search search = search_at(shop_at("mall.jd.com/index-1000.html"));
+  search.wish.one_of_each = true;
+  collect_links(world.run(), {search}, "");
+  EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！");
+  EXPECT_EQ(world.last_counter, "已过滤重复的商品 1 次。");
+}
+
 TEST(Collecting, SaysSoWhenItGotNothing) {
   const TestShop shop("example");
   LinkWorld world;
   collect_links(world.run(), {search_at(shop_at("shop9.1688.com"))}, "");
   EXPECT_EQ(world.list, "");
   EXPECT_EQ(world.last_status, "网络超时，请重试！");
+  collect_links(world.run(), {search_at(category_at("shop9.tmall.com/category-1.htm"))}, "");
+  EXPECT_EQ(world.last_status, "天猫网络限制或该分类无商品，请稍候重试！");
 }
 
 TEST(Collecting, SortsIntoFoldersAndWaitsInBetween) {
@@ -134,6 +151,17 @@ Text as_text(const Categories& found) {
   Text text = found.shop + "\n";
   for (const Category& row : found.rows) text += row.title + " " + row.address + "\n";
   return text + found.problem;
+}
+
+TEST(ShopCategories, OfAJdShopWithItsOwnAddressStandInTheMall) {
+  TestShop shop("example");
+  shop.page("tents.jd.com/", "<script>var a = {'appId' : \"55\"}</script>欢迎您再次光顾帐篷\"");
+  shop.page(
+      "mall.jd.com/view_search-55-0-5-1-24-1.html",
+      "<div><a href=\"#\">所有商品</a></div><li><a href=\"//mall.jd.com/view_search-55-3.html\">灯</a>");
+  LinkWorld world;
+  EXPECT_EQ(as_text(read_categories(world.run(), "http://tents.jd.com")),
+            "帐篷\n灯 http://mall.jd.com/view_search-55-3.html\n");
 }
 
 TEST(ShopCategories, AreReadAsEachSiteWritesThem) {

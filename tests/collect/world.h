@@ -14,7 +14,7 @@ class LinkWorld : public CrawlHost, public Pages {
   std::chrono::milliseconds page_pause() const override { return std::chrono::milliseconds(1000); }
   Settings settings() override { return {}; }
   void status(const Text& text) override { last_status = text; }
-  void counter(const Text&) override {}
+  void counter(const Text& text) override { last_counter = text; }
   void progress(int) override {}
   void pause(std::chrono::milliseconds time, const std::stop_token&) override { paused += time; }
   BrowserPage get(const PageRequest& request, std::stop_token) override { return user(request); }
@@ -22,7 +22,7 @@ class LinkWorld : public CrawlHost, public Pages {
 
   std::unique_ptr<Http> http = make_http();
   std::stop_source stop;
-  Text list, last_status;
+  Text list, last_status, last_counter;
   std::chrono::milliseconds paused{};
   std::function<void()> on_found = [] {};
   std::function<BrowserPage(const PageRequest&)> user = [](const PageRequest&) {
