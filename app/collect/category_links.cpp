@@ -12,6 +12,7 @@ namespace {
 
 constexpr const char *address_file = "lb_url.zr", *list_file = "lb_list.zr";
 constexpr View field_end = "<!zr!>", row_end = "<?zr?>";
+constexpr View section = "分类下载", shop_name = "店铺名称";
 enum Column { number_column, address_column, title_column };
 
 }  // namespace
@@ -92,6 +93,7 @@ void CategoryLinks::restore_category_list() {
   for (const Text& row : split(read_file(program_.data_folder / list_file).value_or(""), row_end))
     if (contains(row, field_end)) rows.push_back({before(row, field_end), piece(row, field_end, "")});
   show_rows(rows);
+  category_shop_name_ = program_.preferences.file.read(section, shop_name);
 }
 
 void CategoryLinks::save_category_list() const {
@@ -99,6 +101,8 @@ void CategoryLinks::save_category_list() const {
   for (const Category& row : rows(false)) list += row.address + Text(field_end) + row.title + Text(row_end);
   write_file(program_.data_folder / address_file, from_qstring(form_->编辑框1->text()));
   write_file(program_.data_folder / list_file, list);
+  program_.preferences.file.write(section, shop_name, category_shop_name_);
+  program_.preferences.file.save();
 }
 
 void CategoryLinks::fetch_shop_categories_clicked() {

@@ -7,6 +7,7 @@
 #include <QProgressBar>
 #include <QScrollBar>
 #include <QSlider>
+#include <algorithm>
 
 #include "app/common/background.h"
 #include "app/common/messages.h"
@@ -118,7 +119,9 @@ void Collector::refuse(const QString& why) {
 }
 
 void Collector::hand_over() {
-  if (links().empty()) return refuse(QStringLiteral("您还未获取一个链接呢！"));
-  emit links_taken(links(), !program_.preferences.store.batch.xx36);
+  const Text found = links();
+  if (std::ranges::all_of(lines(found), is_folder_line))
+    return refuse(QStringLiteral("您还未获取一个链接呢！"));
+  emit links_taken(found, !program_.preferences.store.batch.xx36);
   close();
 }

@@ -1,5 +1,7 @@
 #include "app/collect/page_links.h"
 
+#include <QSignalBlocker>
+
 #include "collect/routes.h"
 #include "platform/gui/text.h"
 #include "ui_page_links.h"
@@ -36,7 +38,10 @@ void PageLinks::collect_list_page_links_clicked() {
   const Place list = list_at(typed);
   if (!list.route)
     return refuse(QStringLiteral("请输入正确的列表地址？！\n\n") + form_->编辑框5->toPlainText());
-  form_->编辑框1->setText(to_qstring(list.address));
+  {
+    const QSignalBlocker keeps_pages(form_->编辑框1);  // that the user has chosen by now
+    form_->编辑框1->setText(to_qstring(list.address));
+  }
   const int first = form_->编辑框3->value();
   form_->编辑框4->setValue(std::max(first, form_->编辑框4->value()));
   search(

@@ -10,6 +10,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QSlider>
+#include <QSpinBox>
 #include <QTreeWidget>
 
 #include "app/common/link_box.h"
@@ -108,7 +109,38 @@ TEST_F(CollectorTest, CategoriesBecomeFolders) {
 
   QDialog& next = open(u"category_download");
   EXPECT_EQ(get<QLineEdit>(next, u"编辑框1").text(), QStringLiteral("http://shop100.tmall.com"));
-  EXPECT_EQ(get<QTreeWidget>(next, u"超级列表框1").topLevelItem(1)->text(2), QStringLiteral("丝巾 /手包"));
+  auto& restored = get<QTreeWidget>(next, u"超级列表框1");
+  EXPECT_EQ(restored.topLevelItem(1)->text(2), QStringLiteral("丝巾 /手包"));
+  restored.topLevelItem(0)->setCheckState(0, Qt::Checked);
+  get<QAbstractButton>(next, u"选择框1").setChecked(true);
+  get<QSlider>(next, u"滑块条1").setValue(1);
+  run(button(next, u"按钮3"));
+  EXPECT_TRUE(get<QPlainTextEdit>(next, u"编辑框2")
+                  .toPlainText()
+                  .startsWith(QStringLiteral("-------->花间旗舰店_旗袍<--------")));
+}
+
+TEST_F(CollectorTest, AListIsReadFromThePagesThatTheUserChose) {
+  QDialog& dialog = open(u"collect_page");
+  get<QLineEdit>(dialog, u"编辑框1")
+      .setText(QStringLiteral("https://shop100.1688.com/page/offerlist.htm?pageNum=2"));
+  EXPECT_EQ(get<QSpinBox>(dialog, u"编辑框3").value(), 2);
+  get<QSpinBox>(dialog, u"编辑框3").setValue(1);
+  run(button(dialog, u"按钮1"));
+  EXPECT_TRUE(get<QPlainTextEdit>(dialog, u"编辑框2")
+                  .toPlainText()
+                  .startsWith(QStringLiteral("http://detail.1688.com/offer/611.html")));
+}
+
+TEST_F(CollectorTest, KeywordsWithoutLinksLeaveTheListAlone) {
+  shop.answer("mobile.yangkeduo.com/search_result.html", {.status = 404});
+  list().set_list("http://a.com/1\r\n");
+  QDialog& dialog = open(u"collect_search");
+  get<QPlainTextEdit>(dialog, u"编辑框1").setPlainText(QStringLiteral("女包"));
+  get<QComboBox>(dialog, u"组合框1").setCurrentText(QStringLiteral("拼多多"));
+  run(button(dialog, u"按钮1"));
+  button(dialog, u"按钮2").click();
+  EXPECT_EQ(list().list(), "http://a.com/1\n");
 }
 
 TEST_F(CollectorTest, KeywordsBecomeFolders) {
