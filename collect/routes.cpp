@@ -80,7 +80,8 @@ bool is_item_page(View address) {
 
 Place place_in(std::span<const Way> ways, View typed) {
   const Text address = with_scheme(typed);
-  const auto way = std::ranges::find_if(ways, [&](const Way& each) { return contains(address, each.mark); });
+  const Text page = before(address, "?");  // a query may name other sites
+  const auto way = std::ranges::find_if(ways, [&](const Way& each) { return contains(page, each.mark); });
   if (way == ways.end() || is_item_page(address)) return {};
   return {way->address ? way->address(address) : address, way->route};
 }

@@ -216,7 +216,7 @@ constexpr CrawlRoute tmall_category_address = saying(no_category, category_addre
 }  // namespace
 
 bool is_tmall(const Crawl& crawl) {
-  return contains(crawl.wish.address, ".tmall.");
+  return contains(host_of(crawl.wish.address), ".tmall.");
 }
 
 Text taobao_item(const Crawl& crawl, View id) {

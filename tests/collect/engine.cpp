@@ -26,7 +26,7 @@ TEST(Addresses, LeadToTheirSite) {
        &collect_aliexpress_store_links},
       {"https://www.aliexpress.com/store/1102/pages/all-items.html#top",
        "http://www.aliexpress.com/store/1102", &collect_aliexpress_store_links},
-      {"//shop1.1688.com/page/offerlist.htm", "http://shop1.1688.com", &crawl_1688_shop},
+      {"//shop1.1688.com/page/offerlist.htm?from=www.taobao.com", "http://shop1.1688.com", &crawl_1688_shop},
       {"https://item.taobao.com/item.htm?id=5", "", nullptr},
       {"https://detail.1688.com/offer/610.html", "", nullptr},
       {"https://www.example.com", "", nullptr},
