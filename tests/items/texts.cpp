@@ -52,6 +52,17 @@ TEST(Texts, BothPagesShowTheDescription) {
             R"(<img src="https://i.test.com/line_750x3.jpg"><img src="003.gif">)");
 }
 
+TEST(Texts, ATextWithoutPicturesMakesNoListOfThem) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg", {}, "<b>Soft</b>"));
+  ItemWorld world;
+  Site site = test_site();
+  site.description_rules.pages = DescriptionRules::Pages::remote_picture_lines;
+  world.run(site, link);
+  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"), "<b>Soft</b>");
+  EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"), "missing");
+}
+
 TEST(Texts, RecordsListPicturesAndItems) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress, \t\"red\"", R"("//i.test.com/a.jpg""//i.test.com/b.jpg")",
