@@ -1,6 +1,7 @@
 #include "app/collect/collector.h"
 
 #include <QAbstractButton>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -112,6 +113,12 @@ void Collector::add_lines(const std::vector<Text>& lines) {
 
 Text Collector::links() const {
   return from_qstring(controls_.links->toPlainText());
+}
+
+// One key must not throw away what took so long to gather.
+void Collector::keyPressEvent(QKeyEvent* event) {
+  const bool would_lose_links = runs() || !controls_.links->document()->isEmpty();
+  if (!event->matches(QKeySequence::Cancel) || !would_lose_links) QDialog::keyPressEvent(event);
 }
 
 void Collector::refuse(const QString& why) {

@@ -47,6 +47,8 @@ class Collector : public QDialog {
   void hand_over();
   Text links() const;
 
+  void keyPressEvent(QKeyEvent*) override;
+
   const Program& program_;
 
  private:

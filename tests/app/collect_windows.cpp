@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDeadlineTimer>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -86,6 +87,9 @@ TEST_F(CollectorTest, AWholeShopGoesIntoTheList) {
   run(button(dialog, u"按钮1"));
   EXPECT_EQ(get<QLineEdit>(dialog, u"编辑框1").text(), QStringLiteral("http://shop100.1688.com"));
   EXPECT_EQ(get<QLabel>(dialog, u"标签4").text(), QStringLiteral("共获得 3 个宝贝链接！"));
+  QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
+  QApplication::sendEvent(&dialog, &escape);
+  EXPECT_TRUE(dialog.isVisible());
   preferences.store.batch.xx36 = true;
   button(dialog, u"按钮2").click();
   EXPECT_FALSE(dialog.isVisible());
