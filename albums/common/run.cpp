@@ -132,6 +132,7 @@ void AlbumRun::add_rows(const std::vector<Album>& albums) {
 
 void AlbumRun::add_row(Album& album, const Bytes& cover) {
   if (album.row >= 0) return;
+  if (album.title.empty()) album.title = name_of(album);
   album.row = rows_++;
   job_.host.add_row(album, cover);
   if (folder_.empty()) return;

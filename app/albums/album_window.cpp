@@ -118,6 +118,7 @@ void AlbumWindow::connect_boxes() {
       post(work);  // for the choice that stands there at first
     }
   for (auto* box : findChildren<QWidget*>()) {
+    if (told(box, "option") == "address") box->setFocus();
     if (box->property("doubleClickEmpties").toBool()) {
       auto* area = qobject_cast<QAbstractScrollArea*>(box);
       (area ? area->viewport() : box)->installEventFilter(this);
