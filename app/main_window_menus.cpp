@@ -264,6 +264,10 @@ void MainWindow::open_albums(const AlbumTool& tool) {
     window->setObjectName(name);
     connect(window, &AlbumWindow::takes_copied_links, this, [this] { form_->选择框19->setChecked(false); });
     connect(window, &AlbumWindow::watermark_settings_asked, form_->watermark_settings, &QAction::trigger);
+    // Links of albums that were pasted here are refused by the batch: their window begins with the first one.
+    if (name == form_->yupoo_albums->objectName())
+      for (const Text& line : lines(form_->编辑框4->list()))
+        if (job_for(line, false).route.album) window->offer(line);
   }
   window->show();
   window->raise();

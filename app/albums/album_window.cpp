@@ -144,6 +144,11 @@ bool AlbumWindow::eventFilter(QObject* object, QEvent* event) {
   return true;
 }
 
+void AlbumWindow::offer(View address) {
+  for (auto* box : findChildren<QLineEdit*>())
+    if (told(box, "option") == "address" && box->text().isEmpty()) box->setText(to_qstring(address));
+}
+
 void AlbumWindow::keep_in(const Path& file, QPlainTextEdit* box) {
   auto saved = std::make_shared<SavedList>(file);
   box->setPlainText(to_qstring(saved->load()));

@@ -20,6 +20,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
   AlbumWindow(QWidget* parent, const Program&, FolderBook&, const AlbumSite&, void (*form)(QDialog*));
   ~AlbumWindow() override;
   bool is_working() const { return pressed_; }
+  void offer(View address);  // into an empty address box
 
  signals:
   void takes_copied_links();  // so that no other window does

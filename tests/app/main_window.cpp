@@ -388,6 +388,16 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
   }
 }
 
+TEST_F(MainWindowTest, AlbumLinksOfTheListGoToTheirWindow) {
+  Started program(folder);
+  program.box().setPlainText(
+      QStringLiteral("http://a.com/1\nhttps://anna.x.yupoo.com/albums\nhttps://b.x.yupoo.com/albums"));
+  program.button(u"按钮7").click();
+  ASSERT_TRUE(program.dialog());
+  EXPECT_EQ(program.dialog()->findChild<QLineEdit*>()->text(),
+            QStringLiteral("https://anna.x.yupoo.com/albums"));
+}
+
 TEST_F(MainWindowTest, EveryControlTellsItsNameToScreenReaders) {
   Started program(folder);
   EXPECT_EQ(unnamed_controls(program.window), "");
