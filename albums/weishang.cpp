@@ -169,11 +169,13 @@ class Pass {
     if (!video.empty()) shots.push_back({.url = video, .name = row.title, .video = true});
     int number = flat() ? highest_number(run_.folder()) : 0;
     for (const Text& picture : post.pictures)
-      shots.push_back({.url = picture, .name = flat() ? padded(++number, 5) : std::to_string(++number)});
+      shots.push_back({.url = picture,
+                       .name = flat() ? padded(++number, 5) : std::to_string(++number),
+                       .any_name = flat()});
     end(post, row, shots);
   }
 
-  // A second run adds to the pictures that are there, since nothing tells which post they came with.
+  // New pictures are numbered behind those that are there.
   static int highest_number(const Path& folder) {
     int highest = 0;
     std::error_code ignored;

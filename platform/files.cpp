@@ -76,6 +76,10 @@ bool make_folders(const Path& folder) {
   return fs::is_directory(folder, error);
 }
 
+bool can_write_in(const Path& folder) {
+  return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
+}
+
 std::optional<Bytes> read_file(const Path& file) {
   std::error_code error;
   const auto size = fs::file_size(file, error);

@@ -12,6 +12,7 @@ Path to_path(View text);  // a name or relative path of the program's own texts;
 Text to_text(const Path&);
 
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
+bool can_write_in(const Path& folder);        // made when it is missing
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
 bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename
 bool append_file(const Path&, View bytes);    // whole or not at all

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <algorithm>
+#include <set>
 
 #include "toolkit/digest.h"
 #include "toolkit/links.h"
@@ -69,6 +70,7 @@ FolderBook::Owners& FolderBook::owners() {
       (*owners_)[path] = line.substr(0, tab);
     }
   }
+  for (const auto& entry : *owners_) by_link_.emplace(std::hash<Text>()(entry.second), &entry);
   return *owners_;
 }
 
@@ -102,18 +104,24 @@ Path FolderBook::notes_of(const Bytes& path) const {
 }
 
 void FolderBook::write_down(const Bytes& path, const Text& owner) {
-  owners()[path] = owner;
+  const auto entry = owners().insert_or_assign(path, owner).first;
+  by_link_.emplace(std::hash<Text>()(owner), &*entry);
   append_file(file_, owner + "\t" + path + "\n");
 }
 
 std::optional<Path> FolderBook::find_in(const Path& parent, View link) {
   const std::lock_guard lock(mutex_);
   const Text owner = http_form(link);
+  owners();
+  const auto [begin, end] = by_link_.equal_range(std::hash<Text>()(owner));
+  std::set<View> own;
+  for (auto place = begin; place != end; ++place)
+    if (place->second->second == owner) own.insert(place->second->first);
   std::error_code ignored;
-  for (const auto& entry : fs::directory_iterator(parent, ignored)) {
-    const auto known = owners().find(compare_form(entry));
-    if (known != owners().end() && known->second == owner) return entry.path();
-  }
+  // The book knows only how Windows compares the names.
+  if (!own.empty())
+    for (const auto& entry : fs::directory_iterator(parent, ignored))
+      if (own.contains(compare_form(entry))) return entry.path();
   return std::nullopt;
 }
 

@@ -27,6 +27,8 @@ class FolderBook {
 
   std::mutex mutex_;
   std::optional<Owners> owners_;
+  // The same by the link, whose hash is enough to find it.
+  std::unordered_multimap<std::size_t, const Owners::value_type*> by_link_;
   // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
   std::unordered_map<Bytes, int> last_claimed_;
   const Path file_;

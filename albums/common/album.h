@@ -22,7 +22,8 @@ struct Shot {
   bool numbered = false;  // "3_name"
   Text ending{};          // "": as its address has it
   std::vector<Text> headers{};
-  bool video = false;  // takes no number and no watermark
+  bool video = false;     // takes no number and no watermark
+  bool any_name = false;  // a copy of an earlier run will do, whatever its name
 };
 
 // What became of one.

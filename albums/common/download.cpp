@@ -39,6 +39,8 @@ Outcome AlbumRun::download() {
   if (site_.bottom_row_first) std::ranges::reverse(albums);
   std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
+  if (!given_up() && !can_write_in(settings().options.save_folder))
+    refuse("保存位置无法写入，请更换保存位置！");
   for (Album& album : albums) {
     if (!going()) break;
     begin(album, albums.size());
@@ -49,7 +51,7 @@ Outcome AlbumRun::download() {
   if (given_up()) return outcome;
   if (site_.end) site_.end(*this);
   counter({});
-  status((stop_asked() ? site_.words.all_stopped : site_.words.all_done) + remarks());
+  status((stop_asked() || outcome.disk_full ? site_.words.all_stopped : site_.words.all_done) + remarks());
   return outcome;
 }
 
@@ -167,6 +169,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   file.words = {.title = name, .number = number_};
   const EarlierFile* earlier = earlier_.find(kind(file), file.request.url);
   std::error_code ignored;
+  if (earlier && shot.any_name) file.place = earlier->file;
   file.kept = (earlier && earlier->file == file.place) ||
               (site_.keeps_files && std::filesystem::exists(file.place, ignored));
   return file;

@@ -18,10 +18,6 @@ bool wants_pictures(const Options& o) {
          o.review_pictures || o.mobile_description;
 }
 
-bool can_write_in(const Path& folder) {
-  return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
-}
-
 // For a file system that refuses the name as it is.
 Text plainest_name(View name) {
   Text plain;

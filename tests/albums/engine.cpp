@@ -8,7 +8,7 @@ namespace {
 
 // Each page of an album is a list of addresses.
 void fetch_list(AlbumRun& run, Album& album) {
-  run.open(album, {"相册", name_of(album)});
+  run.open(album, {"相册", run.text("prefix") + name_of(album)});
   for (int number = 1; run.has_page(number, 3); ++number) {
     std::vector<Shot> shots;
     for (const Text& line : lines(run.page(album.url + "?page=" + std::to_string(number)))) {
@@ -82,6 +82,24 @@ TEST_F(AlbumEngine, NamesStayInTheirFolderAndApart) {
   for (const char* file : {"同名/a.jpg", "同名/a_2.jpg", "同名_2/a.jpg"})
     EXPECT_TRUE(files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
   EXPECT_EQ(files().size(), 6u);
+}
+
+TEST_F(AlbumEngine, AnAlbumKeepsItsFolder) {
+  add({.title = "A", .count = "1", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg");
+  world.order.options["prefix"] = "2_";
+  download();
+  world.order.options["prefix"] = "1_";
+  download();
+  EXPECT_EQ(files(), std::set<std::string>{"2_A/01.jpg"});
+}
+
+TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {
+  add({.title = "A", .count = "1", .url = "http://a.com/1"});
+  write_file(world.wishes.options.save_folder, "a file");
+  download();
+  EXPECT_EQ(world.messages.size(), 1u);
+  EXPECT_TRUE(shop.requests().empty());
 }
 
 TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {
