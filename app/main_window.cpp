@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QDir>
+#include <QStandardPaths>
 #include <QToolTip>
 #include <QWindow>
 #include <cmath>
@@ -27,9 +28,7 @@ bool runs_in_archive() {
 
 // Where pictures go until the user says otherwise.
 Path first_save_folder() {
-  const QString here = QDir::currentPath();
-  const bool lasts = !runs_in_archive() && QFileInfo(here).isWritable();
-  return path_from_qstring(lasts ? here : QDir::homePath());
+  return path_from_qstring(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 }
 
 void show_tip(QWidget* control, const QString& tip) {
@@ -167,7 +166,8 @@ void MainWindow::connect_options() {
     read_options();
   });
   connect(form_->编辑框2, &QLineEdit::editingFinished, this, [this] {
-    if (form_->编辑框2->text().isEmpty()) form_->编辑框2->setText(path_to_qstring(first_save_folder()));
+    const Path& typed = preferences_.options.save_folder;
+    form_->编辑框2->setText(path_to_qstring(typed.empty() ? first_save_folder() : typed));
   });
   connect(form_->编辑框6, &QLineEdit::textChanged, this, &MainWindow::read_options);
   connect(form_->编辑框6, &QLineEdit::editingFinished, this,
@@ -220,7 +220,7 @@ void MainWindow::read_options() {
   options.price_operation = from_qstring(form_->组合框1->currentText());
   options.price_operand = std::abs(number(from_qstring(form_->编辑框6->text())));
   options.pause = form_->滑块条1->value();
-  options.save_folder = path_from_qstring(form_->编辑框2->text());
+  options.save_folder = with_home(path_from_qstring(form_->编辑框2->text()));
   settings_changed();
 }
 

@@ -39,8 +39,8 @@ void MainWindow::connect_tools() {
   connect(form_->按钮1, &QPushButton::clicked, this, [this] { choose_folder(form_->编辑框2); });
   connect(form_->按钮5, &QPushButton::clicked, this, [this] {
     constexpr View problem = "无法打开保存位置，请检查这个文件夹是否存在！";
-    program_.desktop.open_folder(path_from_qstring(form_->编辑框2->text())) ? withdraw(problem)
-                                                                            : remark(Text(problem));
+    program_.desktop.open_folder(preferences_.options.save_folder) ? withdraw(problem)
+                                                                   : remark(Text(problem));
   });
   connect(form_->按钮2, &QPushButton::clicked, this, &MainWindow::start_or_stop);
   for (const auto key : {Qt::Key_Return, Qt::Key_Enter})

@@ -70,6 +70,12 @@ Text to_text(const Path& path) {
   return utf8_to_gbk(path.native());
 }
 
+Path with_home(const Path& typed) {
+  const char* home = std::getenv("HOME");
+  if (!home || typed.empty() || *typed.begin() != "~") return typed;
+  return typed == "~" ? Path(home) : Path(home) / typed.native().substr(2);
+}
+
 bool make_folders(const Path& folder) {
   std::error_code error;
   fs::create_directories(folder, error);

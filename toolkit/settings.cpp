@@ -102,7 +102,8 @@ Text stored_path(const Path& path) {
 
 Path path_from(View stored) {
   const Bytes path = gbk_to_utf8(stored);
-  return stored.starts_with(file_scheme) ? url_decode(View(path).substr(file_scheme.size())) : path;
+  if (stored.starts_with(file_scheme)) return url_decode(View(path).substr(file_scheme.size()));
+  return with_home(path);
 }
 
 // A sub-folder's name is never empty and never leaves the item's folder.

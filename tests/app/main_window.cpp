@@ -17,6 +17,7 @@
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
+#include <QStandardPaths>
 
 #include "app/advanced_settings.h"
 #include "app/common/link_box.h"
@@ -206,6 +207,17 @@ TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   EXPECT_EQ(next.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
 }
 
+TEST_F(MainWindowTest, PicturesGoWhereTheUserKeepsThem) {
+  const TemporaryFolder fresh;
+  Started program(fresh);
+  auto& typed = program.get<QLineEdit>(u"编辑框2");
+  EXPECT_EQ(typed.text(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+  typed.setText(QStringLiteral("~/shop"));
+  emit typed.editingFinished();
+  EXPECT_EQ(typed.text(), QDir::homePath() + QStringLiteral("/shop"));
+  EXPECT_EQ(program.preferences.options.save_folder, path_from_qstring(typed.text()));
+}
+
 TEST_F(MainWindowTest, WarnsWhenItRunsInsideAnArchive) {
   const TemporaryFolder fresh;
   const QString before = QDir::currentPath();
@@ -214,7 +226,6 @@ TEST_F(MainWindowTest, WarnsWhenItRunsInsideAnArchive) {
   {
     Started program(fresh);
     wait_until([&] { return program.dialog() != nullptr; });
-    EXPECT_EQ(program.get<QLineEdit>(u"编辑框2").text(), QDir::homePath());
   }
   QDir::setCurrent(before);
 }
