@@ -1,4 +1,4 @@
-# Sourced by run and test: installs what is missing, once for each list of packages.
+# Sourced by run and test: installs what is missing, once for each list of packages, and builds.
 packages=(
   g++ cmake ninja-build pkg-config ccache
   qt6-base-dev qt6-webengine-dev qt6-webengine-dev-tools qt6-multimedia-dev qt6-image-formats-plugins
@@ -8,29 +8,65 @@ packages=(
   fonts-noto-cjk xvfb xauth
 )
 stamp=build/.packages-$(printf '%s\n' "${packages[@]}" | sha256sum | cut -c1-12)
+log=build/setup.log
+mkdir -p build
+: >"$log"
+trap 'echo; exit 130' INT
+
+# Every line goes to the log; of those that tell a percentage, the sed script makes "Title: 12".
+with_progress() {
+  local percentages=$1 line title=""
+  shift
+  "$@" 2>&1 | tee -a "$log" | sed -un "$percentages" | {
+    while read -r line; do
+      if [ -t 1 ]; then
+        printf '\r\033[K%s %%' "$line"
+      elif [ "${line%:*}" != "$title" ]; then
+        title=${line%:*}
+        echo "$title …"
+      fi
+    done
+    [ ! -t 1 ] || printf '\r\033[K'
+  } || {
+    grep -iwE -m 10 'error|E:' "$log" >&2 || tail -n 10 "$log" >&2
+    echo "That failed. The whole log is $PWD/$log" >&2
+    exit 1
+  }
+}
 
 install_packages() {
   [ -e "$stamp" ] && return
-  local missing=() name
+  local missing=() name root=() there
+  there=$(dpkg-query -W -f='${Package}=${db:Status-Status}\n' "${packages[@]}" 2>/dev/null || true)
   for name in "${packages[@]}"; do
-    [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] || missing+=("$name")
+    grep -qxF "$name=installed" <<<"$there" || missing+=("$name")
   done
   if [ ${#missing[@]} -gt 0 ]; then
-    echo "Installing missing packages: ${missing[*]}"
-    local root=()
+    echo "The first start takes about 7 minutes and loads up to 1.9 GB. Later ones take seconds."
     if [ "$(id -u)" != 0 ]; then
-      command -v sudo >/dev/null || { echo "Please install them as root, then start again." >&2; exit 1; }
+      command -v sudo >/dev/null || {
+        echo "Please install these packages as root, then start again: ${missing[*]}" >&2
+        exit 1
+      }
       root=(sudo)
+      sudo -v
     fi
-    "${root[@]}" apt-get update -q
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+    with_progress "" "${root[@]}" dpkg --configure -a # what an interrupted start left
+    with_progress "" "${root[@]}" apt-get update
+    with_progress 's/^dlstatus:[^:]*:\([0-9]*\).*/Loading packages: \1/p
+                   s/^pmstatus:[^:]*:\([0-9]*\).*/Installing packages: \1/p' \
+      "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
+      apt-get install -y --no-install-recommends -o APT::Status-Fd=1 "${missing[@]}"
   fi
-  mkdir -p build
   touch "$stamp"
 }
 
+# The build knows the folder that it was made for. ccache finds again what was compiled there.
 build() {
-  local target=$1 log
-  [ -e build/release/build.ninja ] || cmake --preset release
-  cmake --build --preset release --target "$target"
+  local target=$1 folder=""
+  export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
+  [ ! -e build/release/build.ninja ] ||
+    folder=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/release/CMakeCache.txt)
+  [ "$folder" -ef . ] || with_progress "" cmake --fresh --preset release
+  with_progress '/Re-checking/!s/^\[ *\([0-9]*\)%.*/Building: \1/p' cmake --build --preset release --target "$target"
 }
