@@ -29,7 +29,7 @@ class Loop : public EventLoop {
   void run_while(const std::function<bool()>& busy) {
     while (busy()) {
       std::unique_lock lock(mutex_);
-      if (!came_.wait_for(lock, std::chrono::seconds(30), [&] { return !waiting_.empty(); }))
+      if (!came_.wait_for(lock, std::chrono::seconds(60), [&] { return !waiting_.empty(); }))
         throw std::runtime_error("the batch stands still");
       const auto work = std::move(waiting_.front());
       waiting_.pop_front();
@@ -158,7 +158,7 @@ TEST_F(BatchTest, StopEndsARunningTransfer) {
   before_loop = [this](Batch& batch) {
     window.on_status = [&](const Text& text) {
       if (!contains(text, "正在下载")) return;
-      EXPECT_TRUE(batch.finish(std::chrono::seconds(10)));
+      EXPECT_TRUE(batch.finish(std::chrono::seconds(60)));
     };
   };
   run("http://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);

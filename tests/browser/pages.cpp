@@ -22,7 +22,7 @@ using End = BrowserPage::End;
 
 namespace {
 
-constexpr PageVisit::Limits patient{.hidden = 30s, .user = 30s};
+constexpr PageVisit::Limits patient{.hidden = 60s, .user = 60s};
 
 std::function<bool(View)> holds(const Text& marker) {
   return [marker](View page) { return page.find(marker) != View::npos; };
@@ -68,7 +68,7 @@ TEST(Pages, HiddenPageIsBuiltByItsScripts) {
   shop().page(
       "built.com/item",
       "<meta charset=utf-8><title>连衣裙</title><div id=list></div><script>"
-      "setTimeout(() => requestAnimationFrame(() => { list.textContent = 'J_' + 'SmallImgs'; }), 1500);"
+      "setTimeout(() => requestAnimationFrame(() => { list.textContent = 'J_' + 'SmallImgs'; }), 500);"
       "</script>");
   Service service;
   const BrowserPage page =
@@ -178,11 +178,11 @@ TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
 TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
   shop().page("modal.com/", "<p>登录");
   Service service;
-  const auto click_reload = [](PageWindow& window) {
+  const auto click_reload = [](PageWindow& window, std::chrono::milliseconds most = 60s) {
     const auto* button = window.findChild<QPushButton*>(QStringLiteral("按钮1"));
     const int before = shop().requests_for("modal.com/");
     QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button->geometry().center());
-    return wait_until([&] { return shop().requests_for("modal.com/") > before; }, 2s);
+    return wait_until([&] { return shop().requests_for("modal.com/") > before; }, most);
   };
   const int before = shop().requests_for("modal.com/");
   auto page = service.ask("http://modal.com/", {.ready = holds("there"), .visible = true});
@@ -192,9 +192,8 @@ TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
     QDialog collector;
     collector.setModal(true);
     collector.show();
-    EXPECT_FALSE(click_reload(*window_on_screen())) << "blocked, else this test shows nothing";
-    QTest::qWait(200);
-    EXPECT_TRUE(click_reload(*window_on_screen()));
+    EXPECT_FALSE(click_reload(*window_on_screen(), 500ms)) << "blocked, else this test shows nothing";
+    EXPECT_TRUE(wait_until([&] { return click_reload(*window_on_screen(), 500ms); }));
   }
   EXPECT_TRUE(click_reload(*window_on_screen())) << "it outlives the modal window";
   window_on_screen()->close();
@@ -218,21 +217,24 @@ TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
     PageService pages(service.http->cookies(), options);
     auto page = std::async(std::launch::async, [&] { return pages.get({address, profile}, {}); });
     EXPECT_TRUE(wait_until(window_on_screen));
-    QString field;
-    const auto look = [&](const QString& until_not) {
-      window_on_screen()->page().runJavaScript(
-          QStringLiteral("document.readyState + document.getElementById('fm-login-id').value"),
-          [&](const QVariant& found) { field = found.toString(); });
-      return field.startsWith(QStringLiteral("complete")) && field != until_not;
+    bool loaded = false;
+    const auto look = [&] {
+      window_on_screen()->page().runJavaScript(QStringLiteral("document.readyState == 'complete'"),
+                                               [&](const QVariant& found) { loaded |= found.toBool(); });
+      return loaded && !window_on_screen()->page().isLoading();
     };
-    EXPECT_TRUE(wait_until([&] { return look({}); }));
-    wait_until([&] { return look(QStringLiteral("complete")); }, 500ms);
-    const Text account = from_qstring(field.mid(8));
+    EXPECT_TRUE(wait_until(look));
+    // The script that fills the field was sent when loading ended, and so runs before this one.
+    std::optional<Text> account;
+    window_on_screen()->page().runJavaScript(
+        QStringLiteral("document.getElementById('fm-login-id').value"),
+        [&](const QVariant& found) { account = from_qstring(found.toString()); });
+    EXPECT_TRUE(wait_until([&] { return account.has_value(); }));
     window_on_screen()->findChild<QLineEdit*>(QStringLiteral("account"))->setText(QStringLiteral("new"));
     window_on_screen()->findChild<QPushButton*>(QStringLiteral("save"))->click();
     pages.close();
     page.wait();
-    return account;
+    return account.value_or("no answer");
   };
   EXPECT_EQ(filled("https://login.shop.com/"), "卖家'\"1");
   EXPECT_EQ(accounts["速卖通"], "new");

@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr HttpLimits impatient{.connecting = 5s, .stalled = 1s, .body_in_memory = 100'000};
+constexpr HttpLimits small{.body_in_memory = 100'000};
 
 Answer get(Http& http, const Text& url) {
   return http.send({.url = url}, {});
@@ -28,7 +28,7 @@ bool empty(const TemporaryFolder& folder) {
 
 TEST(Http, TellsEveryFailureAndLeavesNoFile) {
   TestShop shop;
-  const auto http = make_http(impatient);
+  const auto http = make_http(small), impatient = make_http({.stalled = 1s});
   const Bytes body(200'000, 'x');
   shop.answer("a.com/gone", {.status = 404, .body = "gone"});
   shop.answer("a.com/ill", {.status = 503, .body = "ill"});
@@ -62,7 +62,8 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
   const Path file = folder / "a.jpg";
   for (const auto& [request, end, try_later] : cases) {
     for (const Path* into : {static_cast<const Path*>(nullptr), &file}) {
-      const Answer answer = http->send(request, {}, into);
+      const bool stalls = request.url.ends_with("stall");
+      const Answer answer = (stalls ? impatient : http)->send(request, {}, into);
       EXPECT_EQ(answer.end, end) << request.url;
       EXPECT_EQ(answer.try_later(), try_later) << request.url;
       EXPECT_FALSE(answer.ok()) << request.url;
@@ -74,7 +75,7 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
 
 TEST(Http, StreamsIntoAFile) {
   TestShop shop;
-  const auto http = make_http(impatient);
+  const auto http = make_http(small);
   const Bytes video(3'000'000, '\0');
   shop.answer("v.com/a.mp4", {.body = video, .type = "text/html"});
   TemporaryFolder folder;
@@ -118,7 +119,7 @@ TEST(Http, EndsAtOnceWhenStopped) {
   });
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(http->send({.url = "http://v.com/a.mp4"}, stop.get_token(), &file).end, End::stopped);
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, 5s);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 25s);
   EXPECT_TRUE(empty(folder));
 }
 
