@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <charconv>
-#include <cstdint>
-#include <cstring>
-#include <functional>
+#include <unordered_set>
 
 namespace {
 
@@ -22,197 +19,53 @@ bool is_lead(char c) {
 bool is_trail(char c) {
   return byte(c) >= 0x40 && byte(c) <= 0xFE && byte(c) != 0x7F;
 }
-bool is_letter(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
 
-// Whether a position splits a character shows in the run of lead bytes before it: an odd run does. Each of
-// the two walks a run only once, so that a search stays linear.
-class RisingPositions {
- public:
-  explicit RisingPositions(std::size_t start) : known_(start) {}
-  bool splits(View text, std::size_t at) {
-    std::size_t run = at;
-    while (run > known_ && is_lead(text[run - 1])) --run;
-    const bool split = (at - run) % 2 == 1 && is_trail(text[at]);
-    known_ = split ? at + 1 : at;
-    return split;
-  }
-
- private:
-  std::size_t known_;  // the start of a character
-};
-
-class FallingPositions {
- public:
-  bool splits(View text, std::size_t at) {
-    if (at < run_) {
-      run_ = at;
-      while (run_ > 0 && is_lead(text[run_ - 1])) --run_;
-    }
-    return at < text.size() && (at - run_) % 2 == 1 && is_trail(text[at]);
-  }
-
- private:
-  std::size_t run_ = npos;
-};
-
-// A needle whose letters match in any case; second bytes of characters are no letters.
-class AnyCase {
- public:
-  explicit AnyCase(View what) : folded_(what), mask_(what.size(), '\0') {
-    for (std::size_t i = 0; i < what.size(); ++i) {
-      if (is_lead(what[i])) {
-        ++i;
-      } else if (is_letter(what[i])) {
-        mask_[i] = 0x20;
-        folded_[i] |= 0x20;
-      }
-    }
-  }
-
-  bool matches(const char* at) const {
-    for (std::size_t i = 0; i < folded_.size(); ++i)
-      if ((at[i] | mask_[i]) != folded_[i]) return false;
-    return true;
-  }
-
-  // A quick look at the first and last byte only, without a branch: the compiler turns it into vector steps.
-  bool may_match(const char* at, std::size_t positions) const {
-    const char first = folded_.front(), last = folded_.back();
-    const char first_mask = mask_.front(), last_mask = mask_.back();
-    const char* end = at + folded_.size() - 1;
-    unsigned char hit = 0;
-    for (std::size_t i = 0; i < positions; ++i)
-      hit |= static_cast<unsigned char>((at[i] | first_mask) == first) &
-             static_cast<unsigned char>((end[i] | last_mask) == last);
-    return hit != 0;
-  }
-
- private:
-  Text folded_, mask_;
-};
-
-// Most marks are near: there a plain walk is quicker than memmem, which has to get ready first.
-std::size_t find_near(View text, View what) {
-  if (text.size() < what.size()) return npos;
-  const std::size_t starts = text.size() - what.size() + 1;
-  for (std::size_t at = 0; (at = text.substr(0, starts).find(what[0], at)) != npos; ++at)
-    if (text[at + what.size() - 1] == what.back() && text.substr(at, what.size()) == what) return at;
-  return npos;
-}
-
-std::size_t find_bytes(View text, View what, std::size_t from) {
-  constexpr std::size_t near = 256;
-  const std::size_t at = find_near(text.substr(from, near + what.size()), what);
-  if (at != npos) return from + at;
-  from = std::min(from + near, text.size());
-  const void* hit = memmem(text.data() + from, text.size() - from, what.data(), what.size());
-  return hit ? static_cast<std::size_t>(static_cast<const char*>(hit) - text.data()) : npos;
-}
-
-std::size_t find_exact(View text, View what, std::size_t from) {
-  if (!is_trail(what[0])) return find_bytes(text, what, from);
-  RisingPositions positions(from);
-  std::size_t at = find_bytes(text, what, from);
-  while (at != npos && positions.splits(text, at)) at = find_bytes(text, what, at + 1);
+// Where the run of first bytes before a position begins. Nothing before `known` is looked at, which is where
+// a character begins.
+std::size_t run_before(View text, std::size_t at, std::size_t known = 0) {
+  while (at > known && is_lead(text[at - 1])) --at;
   return at;
 }
 
-std::size_t find_any_case(View text, View what, std::size_t from) {
-  constexpr std::size_t block = 256;
-  const AnyCase needle(what);
-  const bool check = is_trail(what[0]);
-  RisingPositions positions(from);
-  const std::size_t end = text.size() - what.size() + 1;
-  for (; from < end; from += block) {
-    const std::size_t stop = std::min(end, from + block);
-    if (!needle.may_match(text.data() + from, stop - from)) continue;
-    for (std::size_t at = from; at < stop; ++at)
-      if (needle.matches(text.data() + at) && !(check && positions.splits(text, at))) return at;
+// An odd run shows that the position is inside a character.
+bool splits_character(View text, std::size_t at, std::size_t run) {
+  return (at - run) % 2 == 1 && is_trail(text[at]);
+}
+
+char small(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+
+// The second byte of a character is no letter, whatever it looks like.
+bool begins_in_any_case(View text, View what) {
+  if (text.size() < what.size()) return false;
+  for (std::size_t i = 0; i < what.size(); ++i) {
+    if (small(text[i]) != small(what[i])) return false;
+    if (is_lead(what[i]) && ++i < what.size() && text[i] != what[i]) return false;
   }
+  return true;
+}
+
+std::size_t find_bytes(View text, View what, std::size_t from, Case letters) {
+  if (letters == Case::exact) return text.find(what, from);
+  const char first = small(what[0]);
+  for (std::size_t at = from; at + what.size() <= text.size(); ++at)
+    if (small(text[at]) == first && begins_in_any_case(text.substr(at), what)) return at;
   return npos;
 }
 
-bool has_letters(View what) {
-  return std::any_of(what.begin(), what.end(), is_letter);
-}
-
 View trimmed(View text) {
-  while (true) {
-    if (text.starts_with(' ')) {
-      text.remove_prefix(1);
-    } else if (text.starts_with(wide_blank)) {
-      text.remove_prefix(wide_blank.size());
-    } else {
-      break;
-    }
+  while (text.starts_with(' ') || text.starts_with(wide_blank))
+    text.remove_prefix(first_character(text).size());
+  if (!text.ends_with(' ') && !text.ends_with(wide_blank)) return text;
+  std::size_t end = 0;  // behind the last character that is no blank
+  for (std::size_t at = 0; at < text.size();) {
+    const View c = first_character(text.substr(at));
+    at += c.size();
+    if (c != " " && c != wide_blank) end = at;
   }
-  FallingPositions positions;
-  while (true) {
-    if (text.ends_with(' ')) {
-      text.remove_suffix(1);
-    } else if (text.ends_with(wide_blank) && !positions.splits(text, text.size() - wide_blank.size())) {
-      text.remove_suffix(wide_blank.size());
-    } else {
-      return text;
-    }
-  }
+  return text.substr(0, end);
 }
-
-template <typename Each>
-void for_each_line(View text, Each each) {
-  std::size_t feed = std::min(text.find('\n'), text.size());
-  for (std::size_t done = 0; done < text.size();) {
-    if (feed < done) feed = std::min(text.find('\n', done), text.size());
-    const std::size_t end = std::min(text.substr(0, feed).find('\r', done), feed);
-    each(text.substr(done, end - done));
-    done = end + (text.substr(end).starts_with("\r\n") ? 2 : 1);
-  }
-}
-
-std::size_t count_lines(View text) {
-  std::size_t count = 1;
-  for (std::size_t i = 1; i < text.size(); ++i)
-    count += (text[i - 1] == '\n') | ((text[i - 1] == '\r') & (text[i] != '\n'));
-  return count;
-}
-
-// Different lines, and a flat table of where each begins: with a million of them, memory is what takes the
-// time.
-class DifferentLines {
- public:
-  explicit DifferentLines(View text) : places_(std::bit_ceil(count_lines(text) * 2)) {
-    text_.reserve(text.size() + 2);
-  }
-
-  void add(View line) {
-    const std::uint64_t hash = std::hash<View>{}(line), mark = hash >> 40;
-    std::size_t at = hash & (places_.size() - 1);
-    for (; places_[at].next != 0; at = (at + 1) & (places_.size() - 1))
-      if (places_[at].mark == mark && begins_at(places_[at].next - 1, line)) return;
-    places_[at] = {mark, text_.size() + 1};
-    text_.append(line).append("\r\n");
-  }
-
-  Text take() {
-    if (!text_.empty()) text_.resize(text_.size() - 2);
-    const View kept = trimmed(text_);
-    return kept.size() == text_.size() ? std::move(text_) : Text(kept);
-  }
-
- private:
-  struct Place {
-    std::uint64_t mark : 24 = 0, next : 40 = 0;  // next: behind the first byte; 0 = free
-  };
-
-  bool begins_at(std::size_t at, View line) const {
-    return View(text_).substr(at).starts_with(line) && text_[at + line.size()] == '\r';
-  }
-
-  Text text_;
-  std::vector<Place> places_;
-};
 
 // Markers may carry a quote as this word.
 Text marker_with_quotes(View marker) {
@@ -222,10 +75,14 @@ Text marker_with_quotes(View marker) {
 }  // namespace
 
 std::size_t Find::operator()(View text, View what, std::size_t from, Case letters) const {
-  if (from >= text.size() || what.size() > text.size() - from) return npos;
-  if (what.empty()) return from;
-  return letters == Case::any && has_letters(what) ? find_any_case(text, what, from)
-                                                   : find_exact(text, what, from);
+  if (what.empty()) return from < text.size() ? from : npos;
+  std::size_t known = from;
+  std::size_t at = find_bytes(text, what, from, letters);
+  while (at != npos && splits_character(text, at, run_before(text, at, known))) {
+    known = at + 1;
+    at = find_bytes(text, what, known, letters);
+  }
+  return at;
 }
 
 View first_character(View text) {
@@ -233,19 +90,15 @@ View first_character(View text) {
 }
 
 std::size_t find_last(View text, View what, std::size_t before, Case letters) {
-  const std::size_t end = std::min(before, text.size());
-  if (what.empty() || what.size() > end) return npos;
-  const AnyCase folded(what);
-  const bool any = letters == Case::any && has_letters(what);
-  FallingPositions positions;
-  for (std::size_t at = end - what.size() + 1; at-- > 0;) {
-    if (!any) {
-      const void* hit = memrchr(text.data(), what[0], at + 1);
-      if (!hit) return npos;
-      at = static_cast<std::size_t>(static_cast<const char*>(hit) - text.data());
-    }
-    const bool same = any ? folded.matches(text.data() + at) : text.substr(at, what.size()) == what;
-    if (same && !positions.splits(text, at)) return at;
+  text = text.substr(0, before);
+  if (what.empty()) return npos;
+  std::size_t run = npos;
+  for (std::size_t end = text.size(); end >= what.size(); --end) {
+    const std::size_t at = end - what.size();
+    const bool same =
+        letters == Case::any ? begins_in_any_case(text.substr(at), what) : text.substr(at).starts_with(what);
+    if (same && run > at) run = run_before(text, at);
+    if (same && !splits_character(text, at, run)) return at;
   }
   return npos;
 }
@@ -255,7 +108,7 @@ bool contains(View text, View what, Case letters) {
 }
 
 bool begins_with(View text, View what) {
-  return find(text.substr(0, what.size()), what, 0, Case::any) == 0;
+  return begins_in_any_case(text, what);
 }
 
 bool contains_any(View text, std::initializer_list<View> what, Case letters) {
@@ -287,7 +140,12 @@ std::vector<Text> split(View text, View separator) {
 
 std::vector<Text> lines(View text) {
   std::vector<Text> result;
-  for_each_line(text, [&](View line) { result.emplace_back(line); });
+  while (!text.empty()) {
+    const auto end = std::find_if(text.begin(), text.end(), [](char c) { return c == '\r' || c == '\n'; });
+    result.emplace_back(text.begin(), end);
+    text = {end, text.end()};
+    text.remove_prefix(text.starts_with("\r\n") ? 2 : std::min<std::size_t>(1, text.size()));
+  }
   return result;
 }
 
@@ -297,7 +155,8 @@ Text trim(View text) {
 
 Text shorten(View text, std::size_t most_bytes) {
   if (text.size() <= most_bytes) return Text(text);
-  return Text(text.substr(0, FallingPositions().splits(text, most_bytes) ? most_bytes - 1 : most_bytes));
+  return Text(text.substr(
+      0, splits_character(text, most_bytes, run_before(text, most_bytes)) ? most_bytes - 1 : most_bytes));
 }
 
 Text text_between_markers(View text, View begin, View end) {
@@ -364,11 +223,15 @@ std::vector<Text> entries(View block, View marker, View end) {
 }
 
 Text remove_duplicate_lines(View text) {
-  DifferentLines different(text);
-  for_each_line(text, [&](View line) {
-    if (!line.empty()) different.add(line);
-  });
-  return different.take();
+  const std::vector<Text> all = lines(text);
+  std::unordered_set<View> seen;
+  Text result;
+  for (const Text& line : all) {
+    if (line.empty() || !seen.insert(line).second) continue;
+    if (!result.empty()) result += "\r\n";
+    result += line;
+  }
+  return trim(result);
 }
 
 double number(View text) {
