@@ -28,7 +28,8 @@ Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
 }
 
 // Files of other kinds, and pictures that nothing is asked of, stay as they came.
-bool finish_as_main_picture(const Path& file, const Settings& settings, const BatchRunState& batch) {
+bool finish_as_main_picture(const Path& file, const Settings& settings, const BatchRunState& batch,
+                            Outcome& outcome) {
   const WatermarkSettings& marks = settings.watermark;
   const PictureFilterSettings& limits = settings.store.pictures;
   const bool text = marks.text_on(PictureKind::main), logo = marks.picture_on(PictureKind::main);
@@ -39,6 +40,7 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
     picture->apply_text_watermark(marks, middle_words(marks, {batch.batch_subfolder, batch.items_done}));
   if (limits.xx29) picture->resize_to_width(limits.nl29);
   if (logo) picture->apply_picture_watermark(marks);
+  outcome.too_large = picture->too_large();
   return write_file(file, picture->bytes());
 }
 
@@ -58,10 +60,11 @@ Outcome download_direct_file_link(const ItemRun& run) {
   if (is_there(file)) return {.page_found = true};
 
   const Answer answer = fetch(run, link, file);
-  if (answer.ok() && finish_as_main_picture(file, settings, batch)) {
+  Outcome done{.page_found = true, .new_files = 1};
+  if (answer.ok() && finish_as_main_picture(file, settings, batch, done)) {
     run.host.counter("新下载：1个文件");
     run.host.progress(100);
-    return {.page_found = true, .new_files = 1};
+    return done;
   }
   remove_file(file);
   run.host.status(number + "文件下载失败！");

@@ -15,10 +15,10 @@ void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKin
   if (settings.picture_on(kind)) picture.apply_picture_watermark(settings);
 }
 
-Bytes marked(Bytes bytes, const WatermarkSettings& settings, PictureKind kind, const MarkWords& words) {
-  if (!wants_marks(settings, kind)) return bytes;
+Marked marked(Bytes bytes, const WatermarkSettings& settings, PictureKind kind, const MarkWords& words) {
+  if (!wants_marks(settings, kind)) return {std::move(bytes)};
   std::optional<Picture> picture = Picture::read(bytes);
-  if (!picture) return bytes;
+  if (!picture) return {std::move(bytes)};
   apply_marks(*picture, settings, kind, words);
-  return picture->bytes();
+  return {picture->bytes(), picture->too_large()};
 }

@@ -10,5 +10,8 @@ struct MarkWords {  // the user chose one of them for the middle of the text
 Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&);
-// As it is, if none is wanted.
-Bytes marked(Bytes picture, const WatermarkSettings&, PictureKind, const MarkWords&);
+struct Marked {
+  Bytes bytes;  // as they came, if no mark is wanted
+  bool too_large = false;
+};
+Marked marked(Bytes picture, const WatermarkSettings&, PictureKind, const MarkWords&);

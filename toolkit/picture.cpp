@@ -134,19 +134,26 @@ struct Picture::Data {
   QImageIOHandler::Transformations turn{};  // by which a camera says how it was held
   QSize size{};                             // turned upright, with all changes
   bool changeable = false, resized = false;
+  bool too_large = false, left_undone = false;
   int quality = 100;
   std::vector<PlacedMark> marks{};
 
-  bool to_be_marked(const WatermarkSettings&) const;
+  bool may_change();
+  bool to_be_marked(const WatermarkSettings&);
   void add(Mark, int mark_quality);
   QImage draw(QSize) const;
   Bytes write(const QImage&) const;
 };
 
-bool Picture::Data::to_be_marked(const WatermarkSettings& settings) const {
-  if (!changeable) return false;
-  return !settings.size_filter ||
-         (size.width() >= settings.least_width && size.height() >= settings.least_height);
+bool Picture::Data::may_change() {
+  left_undone |= too_large;
+  return changeable;
+}
+
+bool Picture::Data::to_be_marked(const WatermarkSettings& settings) {
+  const bool wanted = !settings.size_filter ||
+                      (size.width() >= settings.least_width && size.height() >= settings.least_height);
+  return wanted && may_change();
 }
 
 void Picture::Data::add(Mark mark, int mark_quality) {
@@ -189,9 +196,11 @@ std::optional<Picture> Picture::read(Bytes file) {
   data->turn = reader->transformation();
   data->size = turned(stored_size(data->file, reader), data->turn);
   if (data->size.isEmpty()) return std::nullopt;
-  data->changeable = qint64(data->size.width()) * data->size.height() <= most_pixels &&
-                     reader->imageCount() <= 1 && !animated_png(data->file, format) &&
-                     !has_endless_scans(data->file, format) && !broken_off(data->file);
+  const bool fits = qint64(data->size.width()) * data->size.height() <= most_pixels &&
+                    !has_endless_scans(data->file, format);
+  const bool animated = reader->imageCount() > 1 || animated_png(data->file, format);
+  data->changeable = fits && !animated && !broken_off(data->file);
+  data->too_large = !fits && !animated;
   return Picture(std::move(data));
 }
 
@@ -199,6 +208,10 @@ Picture::Picture(std::unique_ptr<Data> data) : data_(std::move(data)) {}
 Picture::Picture(Picture&&) noexcept = default;
 Picture& Picture::operator=(Picture&&) noexcept = default;
 Picture::~Picture() = default;
+
+bool Picture::too_large() const {
+  return data_->left_undone;
+}
 
 int Picture::width() const {
   return data_->size.width();
@@ -209,7 +222,7 @@ int Picture::height() const {
 }
 
 void Picture::resize_to_width(int most) {
-  if (!data_->changeable || most < 1 || width() <= most) return;
+  if (most < 1 || width() <= most || !data_->may_change()) return;
   data_->size = {most, std::max(1, static_cast<int>(qint64(height()) * most / width()))};
   data_->resized = true;
 }

@@ -20,6 +20,7 @@ class Picture {
   Picture(Picture&&) noexcept;
   Picture& operator=(Picture&&) noexcept;
   ~Picture();
+  bool too_large() const;  // a change was asked and left undone for that
   int width() const;
   int height() const;
   void resize_to_width(int most);  // only when it is wider

@@ -37,6 +37,7 @@ struct Outcome {
   bool try_again = false;   // something failed that a later try could mend: the link stays in the box
   int new_files = 0;
   int failed = 0;          // files that did not come
+  int too_large = 0;       // pictures that stayed as they came for that, though marks or a width were asked
   bool disk_full = false;  // stops the batch
   int pauses = 1;          // as many of the user's pauses before the next link
   bool finished() const { return page_found && !try_again; }

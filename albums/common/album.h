@@ -1,5 +1,7 @@
 #pragma once
 // The album engine: what one site does differently is a constant, and this is what its hooks see and call.
+#include <atomic>
+
 #include "visit/batch_tables.h"
 #include "visit/earlier_files.h"
 #include "visit/visit.h"
@@ -138,7 +140,8 @@ class AlbumRun : public Visit {
   Text dated_name_;
   BatchTables tables_;
   int rows_, place_ = 0, unfinished_ = 0;
-  Text problem_;  // the latest one
+  std::atomic<int> too_large_ = 0;  // pictures that stayed without marks for that
+  Text problem_;                    // the latest one
 
   // Of the album at hand:
   Path folder_;

@@ -95,6 +95,7 @@ Text AlbumRun::remarks() const {
   Text text;
   if (outcome.failed > 0) text += std::to_string(outcome.failed) + "个文件下载失败。";
   if (unfinished_ > 0) text += std::to_string(unfinished_) + "个相册不完整，再次下载可以补全。";
+  if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
   if (outcome.disk_full) text += "磁盘空间不足！";
   text += problem_;
   return text;
@@ -182,9 +183,10 @@ Answer AlbumRun::fetch(const File& file) {
   if (site_.before_picture) site_.before_picture(*this, file.shot);
   if (!wants_marks(file)) return fetch_file(file.request, &file.place);
   Answer answer = fetch_file(file.request);
-  if (answer.ok())
-    answer.body =
-        marked(std::move(answer.body), job_.host.settings().watermark, PictureKind::main, file.words);
+  if (!answer.ok()) return answer;
+  Marked copy = marked(std::move(answer.body), job_.host.settings().watermark, PictureKind::main, file.words);
+  too_large_ += copy.too_large;
+  answer.body = std::move(copy.bytes);
   return answer;
 }
 

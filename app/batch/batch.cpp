@@ -115,7 +115,7 @@ void Batch::start(View list) {
 
   known_ = 0;
   failed_.clear();
-  with_gaps_ = 0;
+  with_gaps_ = too_large_ = 0;
   latest_problem_.clear();
   if (settings.store.batch.xx27) {
     Unknown unknown = without_known(pending, history_.links());
@@ -246,6 +246,7 @@ void Batch::item_ended(const Outcome& outcome) {
   const bool whole = outcome.finished() && outcome.failed == 0;
   if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
   with_gaps_ += outcome.finished() && !whole;
+  too_large_ += outcome.too_large;
   if (outcome.finished()) {
     if (settings.store.batch.xx27) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
@@ -291,6 +292,7 @@ Text Batch::failures() const {
   Text text;
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
   if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
+  if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印或缩小。";
   return text;
 }
 

@@ -89,6 +89,7 @@ class Batch {
   int known_ = 0;
   std::vector<Text> failed_;  // lines of the list
   int with_gaps_ = 0;         // finished links that lack files
+  int too_large_ = 0;         // pictures without the marks or the width that the user wants
   Text latest_problem_;
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts

@@ -178,6 +178,16 @@ Text last_word(const Work& work) {
   return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
 }
 
+// The user may have moved the folder away: what came later lies in a new one.
+void look_for_lost_files(Work& work) {
+  const auto lost = std::ranges::count_if(work.saved, [](const SavedPicture& picture) {
+    std::error_code ignored;
+    return !picture.file.empty() && !std::filesystem::exists(picture.file, ignored);
+  });
+  work.outcome.failed += static_cast<int>(lost);
+  work.outcome.try_again |= lost > 0;
+}
+
 }  // namespace
 
 Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
@@ -187,6 +197,7 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
   } catch (const std::exception&) {
     work.outcome.try_again = true;
   }
+  look_for_lost_files(work);
   if (work.given_up()) work.outcome.page_found = false;
   work.earlier.write();
   if (!work.outcome.page_found && !work.beside_others && !work.item_folder.empty())

@@ -43,7 +43,8 @@ Answer package_picture(Work& work, const Text& address) {
       return {.status = 200, .body = std::move(*bytes)};
   Answer answer = work.fetch_file(address);
   if (answer.ok())
-    answer.body = marked(std::move(answer.body), work.settings().watermark, Kind::main, work.mark_words());
+    answer.body =
+        marked(std::move(answer.body), work.settings().watermark, Kind::main, work.mark_words()).bytes;
   return answer;
 }
 

@@ -59,7 +59,8 @@ struct Fetched {
   Answer answer{};
   Text digest{};  // of the bytes as they came
   int width = 0, height = 0;
-  Path earlier{};  // where an earlier run saved it
+  bool too_large = false;  // to be changed as the user wants
+  Path earlier{};          // where an earlier run saved it
 };
 
 struct Wanted {
@@ -130,7 +131,11 @@ class PictureStep {
   std::optional<Fetched> fetched_earlier(const Text& url) const {
     const EarlierFile* known = work_.earlier.find(kind_, url);
     if (!known) return std::nullopt;
-    Fetched fetched{{.status = 200}, known->digest, known->width, known->height, known->file};
+    Fetched fetched{.answer = {.status = 200},
+                    .digest = known->digest,
+                    .width = known->width,
+                    .height = known->height,
+                    .earlier = known->file};
     if (known->file.empty()) return too_small(fetched) ? std::optional(fetched) : std::nullopt;
     std::optional<Bytes> bytes = read_file(known->file);
     if (!bytes) return std::nullopt;
@@ -164,6 +169,7 @@ class PictureStep {
     scale(Orders::Scale::before_logo);
     if (marks.picture_on(kind_)) picture->apply_picture_watermark(marks);
     scale(Orders::Scale::last);
+    fetched.too_large = picture->too_large();
     fetched.width = picture->width();
     fetched.height = picture->height();
     fetched.answer.body = picture->bytes();
@@ -195,6 +201,7 @@ class PictureStep {
       if (kind_ == Kind::description) work_.counter("过滤重复的图片");
     } else {
       if (!too_small(fetched)) keep(saved, picture, fetched);
+      work_.outcome.too_large += fetched.too_large;
       work_.digests[{kind_, fetched.digest}] = saved.file;
     }
     if (fetched.answer.ok())

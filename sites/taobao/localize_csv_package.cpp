@@ -100,7 +100,7 @@ Bytes changed(View text, const std::vector<Change>& changes, const std::vector<W
 void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
   struct Made {
     Answer answer;
-    std::vector<Bytes> copies{};
+    std::vector<Marked> copies{};
   };
   Work& work = row.work;
   std::vector<const Wanted*> missing;
@@ -126,7 +126,8 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
   work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
     const std::vector<Wanted::Copy>& copies = missing[i]->copies;
     for (std::size_t k = 0; k < made.copies.size(); ++k)
-      if (!fs::exists(copies[k].place)) work.write(copies[k].place, made.copies[k]);
+      if (!fs::exists(copies[k].place)) work.write(copies[k].place, made.copies[k].bytes);
+    work.outcome.too_large += !made.copies.empty() && made.copies.back().too_large;
     if (made.answer.ok()) work.count_new_file();
     // A page behind an address that only might have been a picture's is no failure.
     if (!made.answer.ok() && made.answer.end != Answer::End::no_media) work.missed(made.answer);

@@ -1,9 +1,12 @@
 // Whatever happens to a file, the item ends in order, tells it, and keeps the numbers without gaps.
 #include <gtest/gtest.h>
 
+#include <QImage>
+
 #include "tests/items/test_site.h"
 #include "tests/support/small_disk.h"
 #include "tests/support/test_picture.h"
+#include "toolkit/picture_gif.h"
 
 namespace {
 
@@ -120,6 +123,34 @@ TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
   };
   EXPECT_FALSE(plain(stopped).run(test_site(), link).finished());
   EXPECT_EQ(stopped.files(), (Files{"Dress/1.jpg", "Dress/2.jpg"}));
+}
+
+TEST(Faults, AFolderThatIsMovedAwayKeepsTheLink) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  ItemWorld world;
+  const Path save = world.wishes.options.save_folder;
+  world.on_counter = [&](const Text& text) {
+    if (text == "新下载：2个文件") std::filesystem::rename(save / "Dress", save / "sorted");
+  };
+  const Outcome outcome = plain(world).run(test_site(), link);
+  EXPECT_FALSE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 2);
+  world.on_counter = [](const Text&) {};
+  EXPECT_TRUE(plain(world).run(test_site(), link).finished());
+}
+
+TEST(Faults, APictureTooLargeToBeChangedIsTold) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  Bytes huge = write_gif(QImage(3, 3, QImage::Format_RGB32));
+  huge.replace(6, 4, "\xFF\xFF\xFF\xFF");
+  shop.answer("img.test.com/2.jpg", {.body = huge, .type = "image/gif"});
+  ItemWorld world;
+  plain(world).wishes.store.pictures.xx29 = true;
+  const Outcome outcome = world.run(test_site(), link);
+  EXPECT_EQ(outcome.too_large, 1);
+  EXPECT_TRUE(outcome.finished());
 }
 
 // 1 and 3 show the same, 2 comes late, and c is too low to be wanted.
