@@ -48,6 +48,19 @@ Answer package_picture(Work& work, const Text& address) {
   return answer;
 }
 
+// "NAME:1:0:|;" for a main picture, "NAME:2:0:1627207:28341|;" for a colour.
+void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures,
+                   const std::function<bool(const PackagePicture&)>& is_there) {
+  int main = 0, colours = 0;
+  for (const PackagePicture& picture : pictures) {
+    if (!is_there(picture)) continue;
+    const Text place = picture.colour.empty() ? ":1:" + std::to_string(main) + ":" : ":2:0:" + picture.colour;
+    row["picture"].text += picture.name + place + "|;";
+    ++(picture.colour.empty() ? main : colours);
+  }
+  for (int i = 0; i < main + colours; ++i) row["picture_status"].text += colours > 0 ? "2;" : "1;";
+}
+
 }  // namespace
 
 bool begin_package(Item& item) {
@@ -83,8 +96,8 @@ PackageRow package_row(Item& item) {
   return row;
 }
 
-std::vector<bool> save_package_pictures(Item& item, const Path& package,
-                                        const std::vector<PackagePicture>& pictures) {
+void add_package_pictures(Item& item, const Path& package, PackageRow& row,
+                          const std::vector<PackagePicture>& pictures) {
   Work& work = item.work();
   const Path folder = package.parent_path() / package.stem();
   const auto place = [&](const PackagePicture& picture) { return folder / (picture.name + ".tbi"); };
@@ -107,9 +120,7 @@ std::vector<bool> save_package_pictures(Item& item, const Path& package,
         if (answer.ok()) work.write(place(missing[i]), answer.body);
         return work.going();
       });
-  std::vector<bool> there(pictures.size());
-  std::transform(pictures.begin(), pictures.end(), there.begin(), is_there);
-  return there;
+  list_pictures(row, pictures, is_there);
 }
 
 void write_package_row(Item& item, const Path& package, const PackageRow& row) {

@@ -9,9 +9,10 @@ PackageRow package_row(Item&);  // with what every shop's item has: title, times
 
 struct PackagePicture {
   Text url{}, name{};  // name: as the package calls it
+  Text colour{};       // "1627207:28341"; "": a main picture
 };
-// Into the folder that has the package's name, marked like main pictures. What is there already stays. Says
-// of each whether it is there now.
-std::vector<bool> save_package_pictures(Item&, const Path& package, const std::vector<PackagePicture>&);
+// Into the folder that has the package's name, marked like main pictures. What is there already stays. The
+// row lists those that are there now.
+void add_package_pictures(Item&, const Path& package, PackageRow&, const std::vector<PackagePicture>&);
 
 void write_package_row(Item&, const Path& package, const PackageRow&);

@@ -118,7 +118,7 @@ Text certificates(const Text& safety_mark) {
                     replace(safety_mark, "\"", "") + "\" }");
 }
 
-// "NAME:1:0:|;" for the gallery, then "NAME:2:0:pid:vid|;" for the colours, the last one first.
+// The gallery, then the colours, the last one first.
 void add_pictures(PackageRow& row, Item& item, const Path& package, const std::vector<SaleValue>& colours) {
   const Gallery gallery = main_gallery(item.page);
   std::vector<PackagePicture> pictures;
@@ -126,18 +126,9 @@ void add_pictures(PackageRow& row, Item& item, const Path& package, const std::v
     const Text& url = picture.url;
     pictures.push_back({url, package_picture_name(gallery.named_without_ending ? before(url, ".jpg") : url)});
   }
-  for (const SaleValue& colour : colours)
-    pictures.push_back({colour.picture, package_picture_name(colour.picture)});
-  const std::vector<bool> there = save_package_pictures(item, package, pictures);
-
-  const std::size_t first_colour = gallery.pictures.size();
-  Text& column = row["picture"].text;
-  int position = 0, of_colours = 0;
-  for (std::size_t i = 0; i < first_colour; ++i)
-    if (there[i]) column += pictures[i].name + ":1:" + std::to_string(position++) + ":|;";
-  for (std::size_t i = pictures.size(); i-- > first_colour;)
-    if (there[i]) ++of_colours, column += pictures[i].name + ":2:0:" + colours[i - first_colour].id + "|;";
-  for (int i = 0; i < position + of_colours; ++i) row["picture_status"].text += of_colours > 0 ? "2;" : "1;";
+  for (auto colour = colours.rbegin(); colour != colours.rend(); ++colour)
+    pictures.push_back({colour->picture, package_picture_name(colour->picture), colour->id});
+  add_package_pictures(item, package, row, pictures);
 }
 
 void add_properties(PackageRow& row, Item& item, const std::vector<SaleValue>& values) {
