@@ -51,7 +51,7 @@ constexpr Route table[] = {
     {"图片、视频等文件的网址", {"nos.netease.com/haitaoauth"}, download_direct_file_link, is_file},
     {"淘宝助理CSV数据包", {}, localize_csv_package, is_package},
     {"京东拍卖", {"paimai.jd.com/"}, download_jd_auction_item},
-    {"京东", {"jd."}},
+    {"京东", {"jd."}, download_jd_item},
     {"eBay", {"www.ebay."}, download_ebay_item},
     {"1号店", {"item.yhd.com"}, download_yhd_item},
     {"衣联网", {"www.eelly.com/"}},

@@ -32,6 +32,7 @@ extern const Site download_gome_item;
 extern const Site download_gree_mall_item;
 extern const Site download_haier_mall_item;
 extern const Site download_jd_auction_item;
+extern const Site download_jd_item;
 extern const Site download_jhqqbuy_item;
 extern const Site download_juanpi_deal;
 extern const Site download_kaola_item;

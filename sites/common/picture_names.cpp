@@ -64,6 +64,8 @@ Text with_number(const Work& work, const Text& name, const Text& number) {
 Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
   const FolderNamingSettings& naming = work.settings().store.naming;
   const Text serial = std::to_string(work.serial), word = chosen_word(work, kind);
+  if (kind == Kind::sku && work.site.sku.number == SkuRules::Number::front)
+    return with_number(work, word, colour_name(work, picture, static_cast<int>(work.serial)));
   if (kind == Kind::sku) {
     const Text name = joined(word, colour_name(work, picture, number));
     return naming.xx41 ? name : with_number(work, name, serial);

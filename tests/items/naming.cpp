@@ -78,6 +78,9 @@ std::string picture_names(const Site& site, const std::function<void(FolderNamin
 
 TEST(Naming, PicturesFollowTheSettings) {
   Site simple = test_site(), titled = test_site(), numbered = test_site(), taobao = test_site();
+  Site jd = test_site();
+  jd.names = Names::numbered;
+  jd.sku.number = SkuRules::Number::front;
   simple.sku.number = SkuRules::Number::front;
   titled.folder = Folder::title_in_names;
   numbered.names = Names::numbered;
@@ -99,6 +102,9 @@ TEST(Naming, PicturesFollowTheSettings) {
        "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 001_Dress.jpg 002_Dress.gif "},
       {numbered, [](auto& n) { n.tt1b = n.xx25 = true; },
        "Dress_1.jpg Dress_2.png Dress_2_2.jpg Dress_red_1.jpg Dress_001.jpg Dress_002.gif "},
+      {jd, [](auto& n) { n.tt1b = true, n.tt3 = 5; },
+       "Dress_5.jpg Dress_6.png Dress_5_red.jpg Dress_6.jpg Dress_005.jpg Dress_006.gif "},
+      {jd, [](auto& n) { n.xx41 = true; }, "1.jpg 2.png 2.jpg red.jpg 001.jpg 002.gif "},
       {taobao, [](auto&) {}, "1.jpg 2.png 2_2.jpg red_1.jpg A0.jpg A1.gif "},
       {taobao, upwards_from_5,
        "5_Dress.jpg 7_Dress.png 5_Dress_red.jpg 7_Dress_2.jpg 5_Dress_A0.jpg 7_Dress_A1.gif "},

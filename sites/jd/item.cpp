@@ -1,0 +1,110 @@
+// JD, also for goods from abroad (jd.hk).
+#include "sites/common/item_package.h"
+#include "sites/jd/jd.h"
+#include "sites/sites.h"
+#include "toolkit/clock.h"
+#include "toolkit/links.h"
+
+namespace {
+
+// Pages of shops have no item's number.
+Text item_id(View link) {
+  const Text name = before(last_part(link), ".html");
+  return contains(name, "index-") ? Text{} : name;
+}
+
+Text item_title(View page) {
+  const Text name = piece(piece(page, "p-info lh", "</div"), "p-name\">", "</div");
+  const Text title = before(contains(name, "\">") ? piece(name, "\">", "</div") : name, "<");
+  return title.empty() ? text_between_markers(page, "<title>", "</title>") : title;
+}
+
+Text shop_name(View page) {
+  for (const View mark : {"jd.com' target='_blank'>", "jd.hk' target='_blank'>"})
+    if (const Text name = text_between_markers(page, mark, "</"); !name.empty()) return name;
+  const Text name = find_text_from_end(page, "'>店铺：", "title='");
+  return name.empty() ? text_between_markers(page, "dianpuname1\">", "</") : name;
+}
+
+// As records and packages show it.
+Text told_title(const Item& item, const Text& title) {
+  return item.settings().store.records.xx17 ? title : title_to_file_name(title);
+}
+
+void read_page(Item& item) {
+  // A login, or JD's front page in place of an item that is gone.
+  if (!contains(before(item.page_address, "?"), item.id)) return item.give_up();
+  item.title = item_title(item.page);
+  item.record_title = told_title(item, item.title);
+  item.shop_name = shop_name(item.page);
+  item.article_number = text_between_markers(item.page, ">货号：", "</");
+  item.item_code = "无编码";
+}
+
+std::vector<Video> video(Item& item, View key, const Text& question, View application, View name) {
+  const Text id = json_value(item.page, key);
+  if (id.empty()) return {};
+  const Text answer =
+      item.get("//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
+               "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis()));
+  return {{json_value(answer, "playUrl"), item.id + Text(name)}};
+}
+
+double price(Item& item) {
+  const Text& page = jd_mobile_page(item);
+  const double lowest = number(trim(json_value(page, "tpp")));
+  return lowest > 0 ? lowest : number(trim(json_value(page, "p")));
+}
+
+void export_data_package(Item& item) {
+  if (item.id.empty() || !begin_package(item)) return;
+  const Options& options = item.settings().options;
+  const Path package = package_file(item);
+  PackageRow row = package_row(item);
+  row["title"].text = told_title(item, text_between_markers(item.page, "<title>", "</title>"));
+  if (const double told = price(item); told > 0) {
+    item.price = number_text(told);
+    row["price"].text = apply_price_arithmetic(told, options.price_operation, options.price_operand);
+  }
+  row["cateProps"].text = "1:0";
+  row["inputPids"].text = "20000";
+  row["inputValues"].text = " ";
+  std::vector<PackagePicture> pictures;
+  for (const SavedPicture& picture : item.saved())
+    if (picture.kind == Kind::main && !picture.file.empty() && !picture.repeated)
+      pictures.push_back({picture.url, package_picture_name(picture.url)});
+  add_package_pictures(item, package, row, pictures);
+  write_package_row(item, package, row);
+}
+
+}  // namespace
+
+const Text& jd_visitor_number(Item& item) {
+  Text& number = item.value("visitor");
+  if (!number.empty()) return number;
+  number = random_digit_string(8);
+  for (const int digits : {4, 4, 4, 12}) number += "-" + random_digit_string(digits);
+  return number;
+}
+
+const Site download_jd_item{
+    .key = "jd",
+    .prepare = [](Item& item) { item.id = item_id(item.link); },
+    .page = {.marker = "</title>"},
+    .read_page = read_page,
+    .names = Names::numbered,
+    .main_videos =
+        [](Item& item) { return video(item, "mainVideoId", "video_v3?callback=jQuery4841425", "24", "_A"); },
+    .main_pictures = jd_main_pictures,
+    .sku_pictures = jd_sku_pictures,
+    .sku = {.limit_width = true, .number = SkuRules::Number::front, .galleries_beside_pictures = true},
+    .colour_gallery = jd_colour_gallery,
+    .mobile_pictures = jd_mobile_pictures,
+    .description_videos =
+        [](Item& item) { return video(item, "infoVideoId", "video_v2?callback=jQuery9026513", "16", "_B"); },
+    .description = jd_description,
+    .description_rules = {.rewrites = {}, .digits = 4, .size_filter_alone = true},
+    .reviews = {.page = jd_review_page, .empty_pages = 5, .pause = std::chrono::seconds(5)},
+    .extra = export_data_package,
+    .records = Records::item_and_batch,
+};

@@ -1,0 +1,88 @@
+// The gallery of an item stands in a page of its own, so each colour, being an item, has one, too.
+#include "sites/jd/jd.h"
+#include "toolkit/html.h"
+#include "toolkit/links.h"
+
+namespace {
+
+// What shops call the choice that shows pictures.
+constexpr View choice_names[] = {"颜色",     "选择材质", "规格", "类型",    "选择产品",
+                                 "选择容量", "口味",     "段位", "选择型号"};
+
+// The form in which the servers give them whole; records show the usual address.
+std::vector<RemotePicture> originals(std::vector<RemotePicture> pictures) {
+  for (RemotePicture& picture : pictures) {
+    picture.record_url = rewritten(picture.url, {{"/n5/", "/n0/"}, {"/n9/", "/n0/"}});
+    picture.url = replace(picture.record_url, "/n0/", "/popWaterMark/");
+  }
+  return pictures;
+}
+
+std::vector<RemotePicture> gallery(Item& item, const Text& id) {
+  const Text address = "http://" + item.host("item", "item.jd.com") + "/bigimage.aspx?id=" + id;
+  const Text& page =
+      item.get_once({.url = address, .cookies = "shshshfpa=" + jd_visitor_number(item)}, "//img1", 3);
+  auto found = pictures(page, {.each = ":\"//"});
+  std::erase_if(found, [](const RemotePicture& picture) { return !contains(picture.url, "//img1"); });
+  return originals(std::move(found));
+}
+
+Text choice_name(View choice) {
+  return rewritten(piece(choice, ">", "</div"), {{"：", ""}, {" "}, {"\t"}, {"\r"}, {"\n"}});
+}
+
+// The last one with the most usual name, else the first one.
+Text choice_with_pictures(View page) {
+  const std::size_t begin = find(page, "choose-attrs");
+  std::vector<Text> choices = entries(page.substr(begin == View::npos ? 0 : begin), "class=\"dt", "");
+  std::erase_if(choices,
+                [](const Text& choice) { return !contains(inside_div(choice, "class=\"dd"), "//img"); });
+  if (choices.empty()) return {};
+  const Text* chosen = nullptr;
+  for (const View name : choice_names) {
+    for (const Text& choice : choices)
+      if (choice_name(choice).ends_with(name)) chosen = &choice;
+    if (chosen) break;
+  }
+  return inside_div(chosen ? *chosen : choices.front(), "class=\"dd");
+}
+
+// By a link to it or by its number alone.
+Text item_of_colour(View colour) {
+  const Text link = text_between_markers(colour, "//item.jd.", ".html");
+  return link.empty() ? text_between_markers(colour, "data-sku=\"", "\"") : Text(last_part(link));
+}
+
+}  // namespace
+
+std::vector<RemotePicture> jd_main_pictures(Item& item) {
+  if (item.id.empty()) return {};
+  auto found = gallery(item, item.id);
+  if (!found.empty()) return found;
+  const Text server = "//" + item.host("pictures", "img10.360buyimg.com") + "/n0/";
+  for (const Text& path : json_items(piece(item.page, "imageList:", "]") + "]"))
+    found.push_back({server + path});
+  return originals(std::move(found));
+}
+
+std::vector<RemotePicture> jd_sku_pictures(Item& item) {
+  constexpr View mark = "//img";
+  const Text choice = rewritten(choice_with_pictures(item.page),
+                                {{"alt=", "title=", Case::any}, {"data-value=", "title=", Case::any}});
+  auto colours =
+      pictures(choice, {.each = Text(mark),
+                        .prefix = Text(mark),
+                        .rewrites = {{"s38x38_jfs", "jfs"},
+                                     {"s40x40_jfs", "s800x800_jfs"},
+                                     {"s60x76_jfs", "jfs"},
+                                     {"!cc_60x76.jpg"}},
+                        .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::nearest}});
+  const std::vector<Text> in_front = split(choice, mark);
+  for (std::size_t i = 0; i < colours.size(); ++i) colours[i].page = item_of_colour(in_front[i]);
+  return originals(std::move(colours));
+}
+
+std::vector<RemotePicture> jd_colour_gallery(Item& item, const RemotePicture& colour) {
+  if (item.settings().store.records.xx8) return {};
+  return gallery(item, colour.page);
+}

@@ -1,0 +1,38 @@
+#include "sites/jd/jd.h"
+
+namespace {
+
+Review review_in(View json) {
+  const Text colour = json_value(json, "productColor"), size = json_value(json, "productSize");
+  Review review{.time = json_value(json, "creationTime"),
+                .content = before(json_value(json, "content"), "<div"),
+                .sku = trim(colour + " " + size),
+                .buyer = json_value(json, "nickname"),
+                .sku_in_names = colour + (colour.empty() || size.empty() ? "" : "_") + size};
+  for (const Text& picture : json_values(json, "imgUrl"))
+    review.pictures.push_back(replace(picture, "n0/s128x96_jfs", "shaidan/jfs"));
+  for (const Text& remark : json_values(json, "remark"))
+    if (contains(remark, ".mp4")) review.videos.push_back(remark);
+  return review;
+}
+
+}  // namespace
+
+std::optional<std::vector<Review>> jd_review_page(Item& item, int number) {
+  const View score = item.settings().store.comments.所有评论 ? "0" : "4";
+  const Answer answer = item.send(
+      {.url = "https://" + item.host("reviews", "club.jd.com") +
+              "/comment/productPageComments.action?&productId=" + item.id + "&score=" + Text(score) +
+              "&sortType=5&page=" + std::to_string(number - 1) + "&pageSize=10&isShadowSku=0",
+       .headers =
+           {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
+            "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
+            "Referer: " + item.link, "Pragma: no-cache", "Cache-Control: no-cache"},
+       .cookies = "user-key=" + jd_visitor_number(item)});
+  if (answer.try_later() || answer.body.empty()) return std::nullopt;
+  const Text list =
+      rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
+  std::vector<Review> reviews;
+  for (const Text& json : json_items(json_value(list, "comments"))) reviews.push_back(review_in(json));
+  return reviews;
+}
