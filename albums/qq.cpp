@@ -20,15 +20,22 @@ Text login_token(const AlbumRun& run) {
   return token(run.cookie("qq.com", "skey"));
 }
 
-// The account that is logged in; "" when the user closed the login.
-Text log_in(AlbumRun& run, const Text& owner) {
-  const auto is_login = [](View page) { return contains(page, "<title>QQ空间-分享生活，留住感动</title>"); };
-  const Text page = run.built_page({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
-                                    {.ready = std::not_fn(is_login),
-                                     .needs_user = is_login,
-                                     .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
+// The account that is logged in; "" on the login page.
+Text account_in(View page) {
+  if (contains(page, "<title>QQ空间-分享生活，留住感动</title>")) return {};
   const std::vector<Text> accounts = entries(page, "g_iLoginUin=", ";");
-  const Text account = accounts.empty() ? Text{} : replace(trim(accounts.back()), "\"", "");
+  const Text account = accounts.empty() ? Text{} : trim(replace(accounts.back(), "\"", ""));
+  return number(account) > 0 ? account : Text{};
+}
+
+// "" when the user closed the login.
+Text log_in(AlbumRun& run, const Text& owner) {
+  const auto is_in = [](View page) { return !account_in(page).empty(); };
+  const BrowserPage page = run.browser({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
+                                        {.ready = is_in,
+                                         .needs_user = std::not_fn(is_in),
+                                         .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
+  const Text account = account_in(page.source);
   return account.empty() ? run.setting("account", "") : account;
 }
 
