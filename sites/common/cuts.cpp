@@ -9,6 +9,14 @@ bool is_word(char c) {
   return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '/';
 }
 
+// Galleries often link each picture to a page.
+bool leads_to_page(View block, std::size_t start) {
+  const std::size_t name_end = block.substr(0, start).find_last_not_of("\"'= \\");
+  const View address = block.substr(start, block.find_first_of("\"'> ", start) - start);
+  return name_end != npos && name_end >= 4 && begins_with(block.substr(name_end - 3), "href") &&
+         !names_picture(address);
+}
+
 std::vector<std::size_t> address_starts(View block, View mark) {
   std::vector<std::size_t> starts;
   const bool with_slashes = mark.ends_with("//");
@@ -17,8 +25,9 @@ std::vector<std::size_t> address_starts(View block, View mark) {
   for (std::size_t at = 0; (at = find(block, wanted, at)) != npos; at += wanted.size()) {
     const std::size_t start = with_slashes ? address_begin(block, at) : at + mark.size();
     const View in_front = block.substr(0, start);
-    const bool inside_address = head.empty() && !in_front.empty() && is_word(in_front.back());
-    if (!with_slashes || (in_front.ends_with(head) && !inside_address)) starts.push_back(start);
+    const bool inside_address = !in_front.empty() && is_word(in_front.back());
+    const bool is_other = head.empty() && (inside_address || leads_to_page(block, start));
+    if (!with_slashes || (in_front.ends_with(head) && !is_other)) starts.push_back(start);
   }
   return starts;
 }
@@ -89,7 +98,8 @@ Text picture_lines(const std::vector<RemotePicture>& pictures) {
 }
 
 std::vector<RemotePicture> addresses_anywhere(View text) {
-  return pictures(rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}}));
+  const Text quoted = rewritten(Text(text), {{"&quot;", "\""}, {")", "\""}, {"'", "\""}, {"?", "\""}});
+  return pictures(replace(quoted, "href=", "=", Case::any));  // links count, too
 }
 
 std::vector<RemotePicture> pictures_anywhere(View page) {

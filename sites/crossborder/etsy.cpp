@@ -1,4 +1,6 @@
 // Etsy: only the pictures of a listing are worth saving.
+#include <regex>
+
 #include "sites/sites.h"
 #include "toolkit/links.h"
 
@@ -18,7 +20,10 @@ const Site download_etsy_listing{
         },
     .main_pictures =
         [](Item& item) {
-          return pictures(piece(item.page, "carousel-pane-list\"", "</ul>"),
-                          {.each = "src=\"", .rewrites = {{"75x75", "fullxfull"}}, .cut_at = {"?"}});
+          auto found = pictures(piece(item.page, "carousel-pane-list\"", "</ul>"),
+                                {.each = "src=\"", .cut_at = {"?"}});
+          for (RemotePicture& picture : found)  // il_75x75.1.jpg, il_794xN.1.jpg
+            picture.url = std::regex_replace(picture.url, std::regex("il_\\d+x\\w+\\."), "il_fullxfull.");
+          return found;
         },
 };

@@ -6,8 +6,10 @@
 namespace {
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
+  const std::size_t properties = find(item.page, "\"properties\":[");  // sizes may come first
+  if (properties == Text::npos) return {};
   std::vector<RemotePicture> colours;
-  for (const Text& value : entries(piece(item.page, "properties\":[", "]"), "{", "")) {
+  for (const Text& value : entries(json_value(View(item.page).substr(properties), "properties"), "{", "")) {
     const auto found = pictures(value, {.rewrites = {{"-webp-gallery_44x44", "", Case::any},
                                                      {"-gallery_44x44", "", Case::any},
                                                      {"-webp-gallery", "", Case::any},
@@ -41,9 +43,11 @@ const Site download_lazada_item{
         },
     .main_pictures =
         [](Item& item) {
-          return pictures(
-              piece(item.page, "skuGalleries\":{", "]"),
-              {.each = "\"poster\":\"", .rewrites = {{"_120x120q75.jpg", "", Case::any}}, .cut_at = {"?"}});
+          return pictures(piece(item.page, "skuGalleries\":{", "]"),
+                          {.each = "\"poster\":\"",
+                           .rewrites = {{"_120x120q75.jpg", "", Case::any}},
+                           .cut_at = {"?"},
+                           .without_size = true});
         },
     .sku_pictures = sku_pictures,
     .description = description,

@@ -43,7 +43,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   for (const Text& tag : entries(item.page, "<img ", ">")) {
     const Text plain = replace(tag, "\"", "");
-    if (contains(plain, "width=30") && contains(plain, "height=30"))
+    if (number(piece(plain, "width=", " ")) == 30 && number(piece(plain, "height=", " ")) == 30)
       colours.push_back(
           {text_between_markers(tag, "src=\"", "\""), text_between_markers(tag, "alt=\"", "\"")});
   }

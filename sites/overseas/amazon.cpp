@@ -1,5 +1,8 @@
 // Amazon: each colour has a page of its own with its gallery. Descriptions come in five layouts, and sellers'
 // lists of links to the pictures are kept beside the items of the batch.
+#include <algorithm>
+#include <regex>
+
 #include "sites/sites.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
@@ -35,13 +38,18 @@ void read_page(Item& item) {
     if (item.title.empty()) item.title = text_between_markers(item.page, shop, ":");
 }
 
+// "41abc._AC_US40_.jpg" and the like are small copies.
+Text in_large(const Text& address) {
+  static const std::regex small(R"(\._[^./]*[A-Z]{2}\d\d[_,][^./]*\.)");
+  return std::regex_replace(address, small, "._SL1500_.");
+}
+
 // Without a large picture there is still the small one, which has the same name but for its size.
 std::vector<RemotePicture> gallery(View page) {
   const Text list = before(piece(page, "colorImages", "colorToAsin"), "colorToAsin");
-  return pictures(
-      replace(list, "null,\"thumb\":", ""),
-      {.each = "hiRes\":\"",
-       .rewrites = {{"_SS40_", "_SL1500_"}, {"_SR38,50_", "_SL1500_"}, {"._SX38_SY50_CR,0,0,38,50_"}}});
+  auto found = pictures(replace(list, "null,\"thumb\":", ""), {.each = "hiRes\":\""});
+  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  return found;
 }
 
 // One line: what it belongs to, its number and page, then all pictures.
@@ -63,7 +71,7 @@ Text large_swatch(const Text& small) {
 Text colour_id(const Item& item, const Text& colour) {
   const Text id = text_between_markers(colour, "data-defaultAsin=\"", "\"");
   if (!id.empty()) return id;
-  return contains(colour, "data-dp-url=\"\"") ? item.id : id_in_link(colour, path_mark(item));
+  return contains(colour, "data-dp-url=\"\"") ? item.id : id_in_link(colour, "/dp/", "/gp/product/");
 }
 
 // Sizes are listed like colours where an item has no colours.
@@ -71,13 +79,11 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   const Text mark = contains(item.page, "color_name_") ? " id=\"color_name_" : " id=\"size_name_";
   const View tag = contains(item.page, "<li" + mark) ? "<li" : "<div";
   std::vector<RemotePicture> colours;
-  for (const Text& entry : entries(item.page, Text(tag) + mark, "</li>")) {
-    const Text colour = replace(entry, ")", "\"");
+  for (const Text& colour : entries(item.page, Text(tag) + mark, "</li>")) {
     const View name = contains(colour, "to select") ? "to select" : "alt=\"";
     const Text id = colour_id(item, colour);
-    auto swatches = pictures(colour);
-    std::erase_if(swatches, [](const RemotePicture& picture) { return !names_picture(picture.url); });
-    const Text small = swatches.empty() ? Text{} : swatches.front().url;
+    const auto swatches = shown_pictures(colour);
+    const Text small = swatches.empty() ? Text{} : swatches.front().address;
     colours.push_back({.url = large_swatch(small),
                        .name = trim(before(piece(colour, name, "\""), ".jpg")),
                        .record_url = small,
@@ -100,18 +106,21 @@ std::vector<RemotePicture> colour_gallery(Item& item, const RemotePicture& colou
 
 std::vector<Video> description_videos(Item& item) {
   std::vector<Video> videos;
-  for (const Text& address : entries(item.page, "data-video-url=\""))
-    videos.push_back({address, item.id + "_0" + std::to_string(videos.size() + 1)});
+  for (const Text& address : entries(item.page, "data-video-url=\"")) {
+    const auto is_known = [&](const Video& video) { return video.url == address; };
+    if (std::ranges::none_of(videos, is_known))
+      videos.push_back({address, item.id + "_0" + std::to_string(videos.size() + 1)});
+  }
   return videos;
 }
 
 Text features(View page) {
-  const View list = "a-vertical a-spacing-none\">";
-  const std::size_t begin = find(page, "id=\"feature-bullets\"");  // other lists may stand in front
-  const Text items = piece(page.substr(begin == View::npos ? 0 : begin), list, "</ul>");
-  if (items.empty()) return {};
+  const Text block = inside_div(page, "id=\"feature-bullets\"");  // other lists may stand in front
+  const Text list =
+      block.empty() ? piece(page, "a-vertical a-spacing-none\"", "</ul>") : piece(block, "<ul", "</ul>");
+  if (list.empty()) return {};
   return "<ul>" +
-         rewritten(items,
+         rewritten(list.substr(list.find('>') + 1),
                    {{"<span class=\"a-list-item\">", "", Case::any}, {"</span>", "", Case::any}, {"\t"}}) +
          "</ul>";
 }

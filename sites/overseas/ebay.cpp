@@ -14,7 +14,7 @@ Text in_large(const Text& address) {
 std::vector<RemotePicture> main_pictures(Item& item) {
   std::vector<RemotePicture> found = pictures(
       piece(item.page, "lst icon", "</ul>"),
-      {.each = "<img src=\"", .rewrites = {{"/images/g/", "/00/s/ODAwWDgwMA==/z/"}, {"/s-l64", "/$_10"}}});
+      {.each = " src=\"", .rewrites = {{"/images/g/", "/00/s/ODAwWDgwMA==/z/"}, {"/s-l64", "/$_10"}}});
   if (found.empty())
     found = pictures(item.page, {.each = "twitter:image\" content=\"", .rewrites = {{"\\u002F", "/"}}});
   for (RemotePicture& picture : found) picture.url = in_large(picture.url);
@@ -23,7 +23,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 // Listing services count visitors with a picture of one pixel.
 Text without_counters(Text html) {
-  for (std::size_t at; (at = find(html, "//b.png\"")) != Text::npos;) {
+  for (std::size_t at; (at = find(html, "//b.png")) != Text::npos;) {
     const std::size_t begin = find_last(html, "<img", at, Case::any);
     if (begin == Text::npos) break;
     html.erase(begin, find(html, ">", at) + 1 - begin);
@@ -32,7 +32,7 @@ Text without_counters(Text html) {
 }
 
 Text description(Item& item) {
-  const Text frame = piece(item.page, "<iframe id=\"desc_ifr\"", ">");
+  const Text frame = piece(item.page, "id=\"desc_ifr\"", ">");
   const Text address = text_between_markers(frame, "src=\"", "\"");
   if (address.empty())
     return piece(item.page, "<div id=\"desc_div\" class=\"\">",

@@ -23,7 +23,7 @@ const Site download_xiaohongshu_note{
     .article = true,
     .main_videos =
         [](Item& item) {
-          const Text address = json_value(item.page, "video");
+          const Text address = json_string_behind(item.page, "\"video\":\"");
           return std::vector{Video{address.size() > 10 ? address : "", item.title}};
         },
     .main_pictures =
