@@ -168,7 +168,8 @@ bool is_placeholder(View address, const std::vector<Text>& marks) {
   const View name = last_part(address);
   return std::any_of(std::begin(usual), std::end(usual),
                      [&](View u) { return u.size() == name.size() && begins_with(name, u); }) ||
-         std::any_of(marks.begin(), marks.end(), [&](const Text& mark) { return contains(name, mark); });
+         std::any_of(marks.begin(), marks.end(),
+                     [&](const Text& mark) { return contains("/" + Text(name), mark); });
 }
 
 std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& marks) {

@@ -16,7 +16,7 @@ const Site download_365autogo_product{
           item.item_code = strip_html_to_text(code);
         },
     .beside_others = true,
-    .placeholders = {"111_222_"},
+    .placeholders = {"/111_222_"},
     .main_pictures =
         [](Item& item) { return pictures(item.page, {.each = "largePic\":\"", .without_size = true}); },
     .description =

@@ -131,8 +131,9 @@ struct Site {
                                // of their addresses
   bool resumes = false;        // what an earlier run saved is not fetched again
   bool marks_without_title = false;
-  bool long_pause = false;           // ten times the user's pause before the next link
-  std::vector<Text> placeholders{};  // pictures without worth, by a part of their file names, on any host
+  bool long_pause = false;  // ten times the user's pause before the next link
+  // Pictures without worth, on any host: by a part of their file names, or with "/" by how these begin.
+  std::vector<Text> placeholders{};
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;

@@ -25,7 +25,7 @@ const Site download_sfbest_item{
         },
     .shortcut_name = [](Item& item) { return "优选ID：" + item.value("number"); },
     .marks_without_title = true,
-    .placeholders = {"1.gif"},
+    .placeholders = {"/1.gif"},
     .main_pictures =
         [](Item& item) {
           return pictures(piece(item.page, "pic-items", "</ul>"),
