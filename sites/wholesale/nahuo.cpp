@@ -1,6 +1,5 @@
 // Nahuo: the picture server adds sizes behind "!".
 #include "sites/sites.h"
-#include "toolkit/html.h"
 
 const Site download_nahuo_product{
     .key = "nahuo",
@@ -16,11 +15,6 @@ const Site download_nahuo_product{
           return pictures(piece(item.page, "sm-img-gallery", "</div>"),
                           {.each = "data-zoom-image=\"", .cut_at = {"!thum."}});
         },
-    .description =
-        [](Item& item) {
-          // Its end stands behind those of the blocks around it.
-          const Text html = piece(item.page, "sm-item-content\">", "<!--实时订单 tab-->");
-          return remove_parts(remove_parts(html, "</div", ">"), "<div", ">");
-        },
+    .description = [](Item& item) { return piece(item.page, "sm-item-content\">", "<!--实时订单 tab-->"); },
     .description_rules = {.cut_at = {"!"}},
 };
