@@ -7,13 +7,13 @@ namespace {
 Text price(View page) {
   const Text block = piece(page, "product-price-wrapper\">", "</div>");
   const Text heading = text_between_markers(block, "<h2>", "</h2>");
-  return rewritten(heading.empty() ? block : heading, {{" "}, {"　"}, {"\r"}, {"\n"}});
+  return rewritten(strip_html_to_text(heading.empty() ? block : heading), {{" "}, {"　"}, {"\n"}});
 }
 
 Text options(View page) {
   Text names;
   for (const Text& option : entries(page, "<label class=\"radio\">", "</div>"))
-    names += strip_html_to_text(option) + " ";
+    names += replace(strip_html_to_text(option), "\n", " ") + " ";
   return trim(names);
 }
 
