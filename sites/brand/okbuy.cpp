@@ -27,7 +27,7 @@ const Site download_okbuy_item{
     .main_pictures = main_pictures,
     .sku_pictures =
         [](Item& item) {
-          return pictures(piece(item.page, "prodColorImg", "</p>"),
+          return pictures(text_between_markers(item.page, "prodColorImg", "</p>"),
                           {.each = "src=\"", .rewrites = to_large, .name = {.begin = "alt=\""}});
         },
     .sku = {.always_jpg = true},

@@ -16,14 +16,16 @@ RemotePicture large_picture(const Item& item, View path, View file) {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
   std::vector<RemotePicture> found;
-  for (const Text& entry : entries(piece(item.page, "var _imgName,", "</script>"), "{name:\"", ""))
+  for (const Text& entry :
+       entries(text_between_markers(item.page, "var _imgName,", "</script>"), "{name:\"", ""))
     found.push_back(large_picture(item, piece(entry, " path:\"", "\""), before(entry, "\"")));
   return found;
 }
 
 std::vector<RemotePicture> colours(Item& item) {
   std::vector<RemotePicture> found;
-  for (const Text& entry : entries(piece(item.page, "var _imgName", "</script>"), " name : \"", "")) {
+  for (const Text& entry :
+       entries(text_between_markers(item.page, "var _imgName", "</script>"), " name : \"", "")) {
     found.push_back(
         large_picture(item, piece(entry, "photoPath : \"", "\""), piece(entry, "photoName : \"", "\"")));
     found.back().name = decode_numeric_entities(json_string(entry));

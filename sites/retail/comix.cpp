@@ -45,6 +45,9 @@ const Site download_comix_b2b_item{
                           {.each = "max=\"", .rewrites = to_large});
         },
     .description =
-        [](Item& item) { return piece(item.page, " text-align: center\">", "<div class=\"productDesc"); },
+        [](Item& item) {
+          const Text end = "<div class=\"productDesc";
+          return text_between_markers(item.page + end, " text-align: center\">", end);
+        },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };

@@ -15,7 +15,9 @@ const Site download_ecduo_product{
         },
     .beside_others = true,
     .main_pictures =
-        [](Item& item) { return pictures(piece(item.page, "\"thumblist\"", "</ul>"), {.each = "big=\""}); },
+        [](Item& item) {
+          return pictures(text_between_markers(item.page, "\"thumblist\"", "</ul>"), {.each = "big=\""});
+        },
     .description =
         [](Item& item) { return without_wrapper(inside_div(item.page, "max-width:778px;'>"), "script"); },
 };

@@ -20,6 +20,7 @@ const Site download_yipihuo_item{
         [](Item& item) { return pictures(item.page, {.each = "c_src=\"", .without_size = true}); },
     .description =
         [](Item& item) {
-          return without_wrapper(piece(item.page, "tab=\"商品详情\">", "<script>"), "script");
+          const Text html = text_between_markers(item.page + "<script>", "tab=\"商品详情\">", "<script>");
+          return without_wrapper(html, "script");
         },
 };
