@@ -76,9 +76,15 @@ bool is_late_address(const Attribute& attribute) {
                                      : one_word && names_picture(attribute.value);
 }
 
+// Others lead to items, or tell how the seller called the file.
+int likelihood(const Attribute& attribute) {
+  if (!is_late_address(attribute)) return 0;
+  return 1 + is_address(attribute.value) + 2 * names_picture(attribute.value);
+}
+
 View late_address(const Tag& tag) {
-  const auto late = std::ranges::find_if(tag.attributes, is_late_address);
-  return late == tag.attributes.end() ? View{} : late->value;
+  const auto late = std::ranges::max_element(tag.attributes, {}, likelihood);
+  return late == tag.attributes.end() || likelihood(*late) == 0 ? View{} : late->value;
 }
 
 // One src for many pictures that load late is a placeholder, whatever it is called.
@@ -129,14 +135,16 @@ ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) 
 
 // Behind "url(".
 ShownPicture background(View html, std::size_t begin) {
-  begin = std::min(html.find_first_not_of(" \t\r\n\"'", begin), html.size());
-  for (const View quote : {"&quot;", "&#39;", "&#34;"})
-    if (html.substr(begin).starts_with(quote)) begin += quote.size();
-  const std::size_t bracket = std::min(html.find_first_of(")\"'<>\r\n", begin), html.size());
-  const std::size_t entity = html.substr(begin, bracket - begin).find("&quot;");
-  std::size_t end = entity == npos ? bracket : begin + entity;
-  if (html.substr(begin, end - begin).ends_with("&#39;")) end -= View("&#39;").size();
-  return {begin, end, {}, {}, Text(html.substr(begin, end - begin))};
+  begin = std::min(html.find_first_not_of(blanks, begin), html.size());
+  const View line = html.substr(begin, html.find_first_of("<>\r\n", begin) - begin);
+  for (const View quote : {"\"", "'", "&quot;", "&#39;", "&#34;"}) {
+    if (!line.starts_with(quote)) continue;
+    const View address = line.substr(quote.size(), line.find(quote, quote.size()) - quote.size());
+    begin += quote.size();
+    return {begin, begin + address.size(), {}, {}, Text(address)};
+  }
+  const View address = line.substr(0, line.find_first_of(")\"'"));
+  return {begin, begin + address.size(), {}, {}, Text(address)};
 }
 
 // An address that stands for itself, in a script or another attribute. `slashes`: of its "//".
@@ -146,13 +154,17 @@ ShownPicture plain_address(View html, std::size_t slashes) {
   const bool quoted = in_front == '"' || in_front == '\'';
   const View ends = quoted ? View("\"'<>\r\n") : View(" \t\r\n\"'<>)");
   std::size_t end = std::min(html.find_first_of(ends, slashes), html.size());
+  end = std::min(html.substr(0, end).find("&quot;", slashes), end);
   const std::size_t next = html.substr(0, end).find("://", slashes + 2);
   if (next != npos) end = address_begin(html, next + 1);  // two without anything between them
   const View address = html.substr(begin, end - begin);
-  const bool stands_alone = begin < slashes || View("\"'(=").find(in_front) != npos;
+  const bool stands_alone =
+      begin < slashes || View("\"'(=").find(in_front) != npos || html.substr(0, begin).ends_with("&quot;");
   View attribute = html.substr(0, begin);
   while (!attribute.empty() && View("\"'= ").find(attribute.back()) != npos) attribute.remove_suffix(1);
-  const bool is_shown = stands_alone && names_picture(address) && !attribute.ends_with("href");
+  const bool is_link =
+      begins_with(attribute.substr(attribute.size() - std::min<std::size_t>(4, attribute.size())), "href");
+  const bool is_shown = stands_alone && names_picture(address) && !is_link;
   return {begin, end, {}, {}, is_shown ? Text(address) : Text{}};
 }
 

@@ -8,7 +8,7 @@ namespace {
 std::string shown(View html) {
   std::string text;
   std::size_t done = 0;
-  for (const ShownPicture& picture : shown_pictures(html, {"logo_"})) {
+  for (const ShownPicture& picture : shown_pictures(html, {"logo_", "/1.gif"})) {
     text += html.substr(done, picture.begin - done);
     text += picture.front + "[" + picture.address + "]" + picture.back;
     done = picture.end;
@@ -27,15 +27,23 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
       // Whatever stands in many places isn't the picture of each.
       {R"(<img src="//i.com/t.png" data-lazy="//i.com/a"><img src="//i.com/t.png" data-lazy="//i.com/b">)",
        R"(<img src="[//i.com/a]"><img src="[//i.com/b]">)"},
+      {R"(<img data-name="1.jpg" data-to="//i.com/item/7" data-url="//i.com/a.jpg" src="blank.gif">)",
+       R"(<img src="[//i.com/a.jpg]">)"},
+      {R"(<img src="/i/1.gif" data="/a.gif"><img src="/i/11.gif">)",
+       R"(<img src="[/a.gif]"><img src="[/i/11.gif]">)"},
       {R"(<img src="logo_1.png" alt="//i.com/a.jpg">)", R"(<img src="logo_1.png" alt="//i.com/a.jpg">)"},
       {R"(<p style="background:url(//i.com/a.jpg);height:9px">)",
        R"(<p style="background:url([//i.com/a.jpg]);height:9px">)"},
       {R"(<p style="background:url(&quot;/a.jpg&quot;) no-repeat">)",
        R"(<p style="background:url(&quot;[/a.jpg]&quot;) no-repeat">)"},
+      {R"-(<p style="background:url('//i.com/1 (2).jpg')">)-",
+       R"-(<p style="background:url('[//i.com/1 (2).jpg]')">)-"},
+      {R"(<p data-all="[&quot;//i.com/a.jpg&quot;,&quot;https://i.com/b.jpg&quot;]">)",
+       R"(<p data-all="[&quot;[//i.com/a.jpg]&quot;,&quot;[https://i.com/b.jpg]&quot;]">)"},
       {R"(<style>a{background:url( 'http://i.com/a.webp' )}</style>)",
        R"(<style>a{background:url( '[http://i.com/a.webp]' )}</style>)"},
-      {R"(<td background="http://i.com/a.jpg"><script src="//i.com/a.js"></script><a href="//i.com/b.jpg">)",
-       R"(<td background="[http://i.com/a.jpg]"><script src="//i.com/a.js"></script><a href="//i.com/b.jpg">)"},
+      {R"(<td background="http://i.com/a.jpg"><script src="//i.com/a.js"></script><A HREF="//i.com/b.jpg">)",
+       R"(<td background="[http://i.com/a.jpg]"><script src="//i.com/a.js"></script><A HREF="//i.com/b.jpg">)"},
       {R"(<iframe src="//i.com/p.htm?x=a.jpg"></iframe> // no address.jpg)",
        R"(<iframe src="//i.com/p.htm?x=a.jpg"></iframe> // no address.jpg)"},
       {"<img src=\"a.jpg", "<img src=\"[a.jpg]\""},
