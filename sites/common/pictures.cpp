@@ -191,7 +191,8 @@ class PictureStep {
                        .page = picture.page,
                        .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
-    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
+    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url) ||
+                         (fetched.answer.try_later() && gave_pictures(host_of(picture.url)));
     if (!fetched.answer.ok() && !is_sure) return saved;
     if (!fetched.answer.ok()) {
       work_.missed(fetched.answer);
@@ -211,6 +212,12 @@ class PictureStep {
     if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
       work_.site.picture_saved(work_, saved);
     return saved;
+  }
+
+  bool gave_pictures(const Text& host) const {
+    return std::ranges::any_of(work_.saved, [&](const SavedPicture& picture) {
+      return !picture.file.empty() && host_of(picture.url) == host;
+    });
   }
 
   const Path* equal_picture(const Text& digest) const {

@@ -105,6 +105,18 @@ TEST(Faults, ALinkThatLeadsToNoItemStays) {
   EXPECT_TRUE(world.run(test_site(), link).finished());
 }
 
+TEST(Faults, APictureWithoutAnEndingKeepsTheLinkWhereOthersCameFrom) {
+  for (const auto& [host, finished] : {std::pair{"img.test.com", false}, {"count.test.com", true}}) {
+    TestShop shop("none");
+    const Text address = host + Text("/file/7");
+    shop.page("www.test.com/item",
+              test_page("Dress", "\"//img.test.com/1.jpg\"", {}, "<img src=\"//" + address + "\">"));
+    shop.answer(address, {.status = 503});
+    ItemWorld world;
+    EXPECT_EQ(plain(world).run(test_site(), link).finished(), finished) << host;
+  }
+}
+
 TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
