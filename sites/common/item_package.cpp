@@ -66,9 +66,7 @@ void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures,
 bool begin_package(Item& item) {
   Work& work = item.work();
   work.take_settings();
-  const Options& options = work.settings().options;
-  const bool has_description = work.outcome.page_found && options.description_pictures;
-  if (!options.csv_package || !has_description) return false;
+  if (!work.outcome.page_found || !work.settings().options.csv_package) return false;
   work.begin_step("正在导出CSV数据包中……");
   return true;
 }

@@ -1,13 +1,20 @@
+#include <algorithm>
+
 #include "sites/jd/jd.h"
 
 namespace {
 
 Review review_in(View json) {
-  const Text colour = json_value(json, "productColor"), size = json_value(json, "productSize");
-  Review review{.time = json_value(json, "creationTime"),
-                .content = before(json_value(json, "content"), "<div"),
+  const std::vector<JsonMember> members = json_members(json);
+  const auto own = [&](View key) {  // the shop's replies have the same keys
+    const auto member = std::ranges::find(members, key, &JsonMember::key);
+    return member == members.end() ? Text{} : member->value;
+  };
+  const Text colour = own("productColor"), size = own("productSize");
+  Review review{.time = own("creationTime"),
+                .content = before(own("content"), "<div"),
                 .sku = trim(colour + " " + size),
-                .buyer = json_value(json, "nickname"),
+                .buyer = own("nickname"),
                 .sku_in_names = colour + (colour.empty() || size.empty() ? "" : "_") + size};
   for (const Text& picture : json_values(json, "imgUrl"))
     review.pictures.push_back(replace(picture, "n0/s128x96_jfs", "shaidan/jfs"));
@@ -29,9 +36,14 @@ std::optional<std::vector<Review>> jd_review_page(Item& item, int number) {
             "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
             "Referer: " + item.link, "Pragma: no-cache", "Cache-Control: no-cache"},
        .cookies = "user-key=" + jd_visitor_number(item)});
-  if (answer.try_later() || answer.body.empty()) return std::nullopt;
+  if (!answer.ok() && !answer.try_later()) {
+    if (number == item.settings().store.comments.评论开始页) item.part_is_gone();
+    return std::vector<Review>{};
+  }
   const Text list =
       rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
+  // Who asks too often gets nothing, or a login.
+  if (!contains(list, "\"comments\"")) return std::nullopt;
   std::vector<Review> reviews;
   for (const Text& json : json_items(json_value(list, "comments"))) reviews.push_back(review_in(json));
   return reviews;

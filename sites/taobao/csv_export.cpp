@@ -210,8 +210,8 @@ Text food_facts(View page) {
 }
 
 void export_data_package(Item& item) {
-  if (!is_item_page(item) || !begin_package(item)) return;
   const Options& options = item.settings().options;
+  if (!options.description_pictures || !is_item_page(item) || !begin_package(item)) return;
   const Path package = package_file(item);
   const std::vector<SaleValue> values = sale_values(item.page);
   PackageRow row = package_row(item);

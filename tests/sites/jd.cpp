@@ -44,6 +44,22 @@ TEST(Jd, FindsTheChoiceThatShowsPictures) {
   for (const auto& [choices, files] : cases) EXPECT_EQ(colours_of(choices), files) << gbk_to_utf8(choices);
 }
 
+TEST(Jd, ALoginInPlaceOfReviewsKeepsTheLink) {
+  TestShop shop("jd");
+  shop.page("club.jd.com/comment/productPageComments.action", "<title>京东-欢迎登录</title>");
+  ItemWorld world;
+  EXPECT_FALSE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+}
+
+TEST(Jd, ThePackageNeedsNoDescription) {
+  TestShop shop("jd");
+  ItemWorld world;
+  world.wishes.options.description_pictures = world.wishes.options.review_pictures = false;
+  world.wishes.options.csv_package = true;
+  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+  EXPECT_TRUE(world.files().contains(gbk_to_utf8("KolvaneCSV复合数据包.csv")));
+}
+
 TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
   TestShop shop("jd");
   for (const Text place :
