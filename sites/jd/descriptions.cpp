@@ -35,6 +35,6 @@ Text jd_description(Item& item) {
   const Text answer = item.description_page(address, "", 5);
   Text html = contains(answer, "\"content\"") ? json_value(answer, "content") : answer;
   html = remove_parts(html, "<a ", "</a>");  // they lead to other items
-  const bool by_style = contains_any(html, {"<style", "cssurl="}, Case::any);
+  const bool by_style = contains(html, "cssurl=") || (contains(html, "<style") && contains(html, "url("));
   return by_style ? picture_lines(pictures_in(item, html)) : html;
 }
