@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "sites/taobao/description_sources.h"
 #include "toolkit/clock.h"
+#include "toolkit/html.h"
 
 namespace {
 
@@ -17,21 +19,25 @@ const Text& mobile_page(Item& item) {
 }
 
 // Some pages name a description of their own in place of modules.
-Text own_description(Item& item, View page) {
+std::vector<RemotePicture> own_description(Item& item, View page) {
+  std::vector<RemotePicture> found;
   for (const View server :
        {"desc.alicdn.com", "descnew.taobao.com", "dsc.taobaocdn.com", "dscnew.taobao.com"}) {
     const Text mark = "//" + item.host("descriptions", server) + "/";
     const Text path = text_between_markers(page, mark, "\"");
-    if (!path.empty()) return rewritten(item.get(mark + path), {{"var desc='"}, {"';"}});
+    if (path.empty()) continue;
+    for (const ShownPicture& picture : shown_pictures(description_in(item.get(mark + path))))
+      found.push_back({picture.address});
+    break;
   }
-  return {};
+  return found;
 }
 
 // The page's modules name their pictures, and where a click on them leads to.
 std::vector<RemotePicture> module_pictures(Item& item, View page) {
   Text modules;
   for (const Text& module : entries(page, modules_mark, "]'")) modules += module;
-  if (!contains(modules, "//")) modules = own_description(item, page);
+  if (!contains(modules, "//")) return own_description(item, page);
   return pictures(rewritten(modules, {{"\\/", "/"},
                                       {"\"url\":\"https://", "\"url\":\""},
                                       {"\"url\":\"http://", "\"url\":\""},
