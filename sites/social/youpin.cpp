@@ -62,7 +62,8 @@ const Site download_xiaomi_youpin_item{
             return picture_lines(pictures(answer, {.each = "src\":\""}));
           }
           const Text page = json_value(item.page, "url");
-          return page.empty() ? Text{} : remove_scripts(piece(item.part(page), "<body>", "</body>"));
+          return page.empty() ? Text{}
+                              : remove_scripts(piece(item.description_page(page), "<body>", "</body>"));
         },
     .description_rules = {.rewrites = {}},
     .extra = save_cover,
