@@ -1,6 +1,5 @@
 // POCO: works by their number, upwards. A number without a work is passed over.
 #include "albums/albums.h"
-#include "toolkit/clock.h"
 
 namespace {
 
@@ -17,7 +16,7 @@ std::vector<Album> works(AlbumRun& run) {
   }
   for (long id = first; id < first + run.number("how_many"); ++id)
     albums.push_back({.url = work_address(run, std::to_string(id))});
-  run.log("----------- " + datetime_to_text() + " 开始下图-----------");
+  run.log_time("开始下图");
   return albums;
 }
 
@@ -47,7 +46,7 @@ Text log_line(const SavedShot& saved) {
 }
 
 void write_end(AlbumRun& run) {
-  run.log("----------- " + datetime_to_text() + " 下图完毕-----------");
+  run.log_time("下图完毕");
 }
 
 }  // namespace

@@ -24,8 +24,10 @@ struct Shot {
   bool numbered = false;  // "3_name"
   Text ending{};          // "": as its address has it
   std::vector<Text> headers{};
-  bool video = false;     // takes no number and no watermark
-  bool any_name = false;  // a copy of an earlier run will do, whatever its name
+  bool video = false;          // takes no number and no watermark
+  bool any_name = false;       // a copy of an earlier run will do, whatever its name
+  bool replaces = false;       // takes the place of an earlier one with its name
+  std::optional<Album> row{};  // for windows that list the pictures themselves
 };
 
 // What became of one.
@@ -75,8 +77,8 @@ class AlbumRun : public Visit {
   const Text& text(View option) const;
   int number(View option) const;
   bool ticked(View option) const { return text(option) == "1"; }
-  void change(View option, View text);  // in the window, too
-  Text typed_address();                 // of the box, without blanks and with a scheme
+  void change(View option, View text);          // in the window, too
+  Text typed_address(View scheme = "http://");  // of the box, without blanks; the scheme if it lacks one
   struct PageRange {
     int first, last;
   };
@@ -97,8 +99,10 @@ class AlbumRun : public Visit {
   void add_row(Album&, const Bytes& cover = {});  // of one that is being downloaded, when it has none yet
   void change_row(const Album&, View column, View text);
   void log(View line);
-  void open_page(View address);     // in the user's own browser
-  void show_browser(View address);  // in the built-in one, whose logins hold for the requests
+  void log_time(View what);            // "----------- 2024-3-5 7:4:9 开始下图-----------"
+  void pages_done(int done, int all);  // of the album at hand: moves the bar of all albums
+  void open_page(View address);        // in the user's own browser
+  void show_browser(View address);     // in the built-in one, whose logins hold for the requests
   int rows() const { return rows_; }
 
   // The album's folder, below the save folder; "" leaves a level out. No other album gets the last one, and
@@ -122,12 +126,13 @@ class AlbumRun : public Visit {
  private:
   struct File;
   void end_of_list();
-  void begin(const Album&, std::size_t all);
+  void begin(const Album&);
   void end(const Album&);
   void remove_line(const Album&);
   File file_for(const Shot&);
   Answer fetch(const File&);
   bool wants_marks(const File&) const;
+  bool is_written_in_turn(const File&) const;
   EarlierFiles::Kind kind(const File&) const;
   void take(const File&, const Answer&);
   void show_pictures();
@@ -139,7 +144,8 @@ class AlbumRun : public Visit {
   std::set<Text> seen_;
   Text dated_name_;
   BatchTables tables_;
-  int rows_, place_ = 0, unfinished_ = 0;
+  int rows_, place_ = 0, albums_ = 0, unfinished_ = 0;
+  bool found_any_ = false;
   std::atomic<int> too_large_ = 0;  // pictures that stayed without marks for that
   Text problem_;                    // the latest one
 
@@ -171,7 +177,7 @@ struct AlbumSite {
   void (*fetch)(AlbumRun&, Album&) = nullptr;                // one of them
   void (*end)(AlbumRun&) = nullptr;                          // after the last one
   void (*before_picture)(AlbumRun&, const Shot&) = nullptr;  // called by several threads at once
-  Text (*log_line)(const SavedShot&) = nullptr;              // for windows that keep a log
+  Text (*log_line)(const SavedShot&) = nullptr;              // for windows that keep a log; "": none
   bool keeps_files = false;                                  // a file that is there is not fetched again
   AlbumWords words{};
 };

@@ -12,7 +12,8 @@ namespace {
 Text id_of(const Album& album) {
   View address = album.url;
   while (address.ends_with('/')) address.remove_suffix(1);
-  return Text(last_part(address));
+  const View name = last_part(address);
+  return Text(name.empty() ? address.substr(address.find_last_of("/=") + 1) : name);  // "/atlas/?id=7"
 }
 
 int percent(int part, int whole) {
@@ -41,12 +42,13 @@ Outcome AlbumRun::download() {
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
   if (!given_up() && !can_write_in(settings().options.save_folder))
     refuse("保存位置无法写入，请更换保存位置！");
+  albums_ = static_cast<int>(albums.size());
   for (Album& album : albums) {
     if (!going()) break;
-    begin(album, albums.size());
+    begin(album);
     site_.fetch(*this, album);
     end(album);
-    job_.host.overall(percent(place_, static_cast<int>(albums.size())));
+    pages_done(1, 1);
   }
   if (given_up()) return outcome;
   if (site_.end) site_.end(*this);
@@ -55,8 +57,12 @@ Outcome AlbumRun::download() {
   return outcome;
 }
 
-void AlbumRun::begin(const Album& album, std::size_t all) {
-  begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(all) + " 个");
+void AlbumRun::pages_done(int done, int all) {
+  job_.host.overall(percent((place_ - 1) * all + done, albums_ * all));
+}
+
+void AlbumRun::begin(const Album& album) {
+  begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(albums_) + " 个");
   page_address = album.url;
   folder_.clear();
   count_ = number_ = pictures_ = videos_ = missing_ = 0;
@@ -98,7 +104,8 @@ Text AlbumRun::remarks() const {
   if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
   if (outcome.disk_full) text += "磁盘空间不足！";
   text += problem_;
-  return text;
+  if (text.empty() && !found_any_ && !stop_asked()) text = "没有找到图片。";
+  return text.empty() ? text : " " + text;
 }
 
 void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
@@ -166,7 +173,8 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   Text name = safe_name(title_to_file_name(shot.name), number);
   if (shot.numbered) name.insert(0, std::to_string(number_) + "_");
   const Text ending = shot.ending.empty() ? picture_extension_from_url(file.request.url) : shot.ending;
-  file.place = Visit::place(folder_, name + ending, number);
+  file.place = shot.replaces ? folder_ / to_path(safe_name(name + ending, number))
+                             : Visit::place(folder_, name + ending, number);
   file.words = {.title = name, .number = number_};
   const EarlierFile* earlier = earlier_.find(kind(file), file.request.url);
   std::error_code ignored;
@@ -181,9 +189,9 @@ Answer AlbumRun::fetch(const File& file) {
   if (file.request.url.empty() || stop_asked()) return {.end = Answer::End::stopped};
   if (file.kept) return {.status = 200};
   if (site_.before_picture) site_.before_picture(*this, file.shot);
-  if (!wants_marks(file)) return fetch_file(file.request, &file.place);
+  if (!is_written_in_turn(file)) return fetch_file(file.request, &file.place);
   Answer answer = fetch_file(file.request);
-  if (!answer.ok()) return answer;
+  if (!answer.ok() || !wants_marks(file)) return answer;
   Marked copy = marked(std::move(answer.body), job_.host.settings().watermark, PictureKind::main, file.words);
   too_large_ += copy.too_large;
   answer.body = std::move(copy.bytes);
@@ -194,6 +202,10 @@ bool AlbumRun::wants_marks(const File& file) const {
   return ticked("marks") && !file.shot.video;
 }
 
+bool AlbumRun::is_written_in_turn(const File& file) const {
+  return wants_marks(file) || file.shot.replaces;
+}
+
 // With and without watermarks it isn't the same file.
 EarlierFiles::Kind AlbumRun::kind(const File& file) const {
   return wants_marks(file) ? EarlierFiles::Kind(PictureKind::main) : std::nullopt;
@@ -201,13 +213,21 @@ EarlierFiles::Kind AlbumRun::kind(const File& file) const {
 
 void AlbumRun::take(const File& file, const Answer& answer) {
   if (!answer.ok()) missed(answer);
-  const bool saved = answer.ok() && (file.kept || !wants_marks(file) || write(file.place, answer.body));
+  const bool saved =
+      answer.ok() && (file.kept || !is_written_in_turn(file) || write(file.place, answer.body));
+  found_any_ = true;
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
   if (saved) earlier_.add(kind(file), file.request.url, {.file = file.place});
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
-  if (site_.log_line) log(site_.log_line({file.shot, file.number, file.place, end}));
+  if (site_.log_line)
+    if (const Text line = site_.log_line({file.shot, file.number, file.place, end}); !line.empty()) log(line);
+  if (file.shot.row) {
+    Album row = *file.shot.row;
+    add_row(row);
+    change_row(row, "state", saved ? "下载成功" : "下载失败");
+  }
   show_pictures();
 }
 

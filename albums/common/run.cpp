@@ -1,5 +1,6 @@
 // What hooks ask of the window and the site.
 #include "albums/common/album.h"
+#include "toolkit/clock.h"
 #include "visit/ahead.h"
 
 static const Text nothing;
@@ -50,9 +51,9 @@ void AlbumRun::change(View option, View text) {
   job_.host.change_option(Text(option), Text(text));
 }
 
-Text AlbumRun::typed_address() {
+Text AlbumRun::typed_address(View scheme) {
   Text address = replace(text("address"), " ", "");
-  if (!begins_with(address, "http")) address.insert(0, "http://");
+  if (!begins_with(address, "http")) address.insert(0, scheme);
   if (address != text("address")) change("address", address);
   link = page_address = address;
   return address;
@@ -146,6 +147,10 @@ void AlbumRun::change_row(const Album& album, View column, View text) {
 
 void AlbumRun::log(View line) {
   job_.host.log(Text(line));
+}
+
+void AlbumRun::log_time(View what) {
+  log("----------- " + datetime_to_text() + " " + Text(what) + "-----------");
 }
 
 void AlbumRun::show_browser(View address) {
