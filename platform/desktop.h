@@ -9,6 +9,7 @@ class Desktop {
   virtual void set_clipboard(View text) = 0;
   virtual Text clipboard() const = 0;
   virtual bool open_folder(const Path&) = 0;  // false when it is no folder
+  virtual bool open_file(const Path&) = 0;    // with the program for its kind
   virtual bool open_page(View address) = 0;   // http and https only
   virtual bool power_off() = 0;               // asks the session manager, without force
 };

@@ -1,11 +1,13 @@
 // The list of an album window.
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QHeaderView>
 #include <QMenu>
 #include <QTreeWidget>
 
 #include "app/albums/album_window.h"
 #include "platform/gui/text.h"
+#include "toolkit/records.h"
 
 namespace {
 
@@ -126,4 +128,46 @@ void AlbumWindow::show_row_menu(const QPoint& place) {
     if (work == QStringLiteral("clear_rows")) action->setEnabled(!pressed_);
   }
   menu->popup(list_->viewport()->mapToGlobal(place));
+}
+
+// ---- export
+
+void AlbumWindow::invert_selection() {
+  for (int row = 0; row < list_->topLevelItemCount(); ++row) {
+    QTreeWidgetItem* item = list_->topLevelItem(row);
+    item->setSelected(!item->isSelected());
+  }
+  list_->setFocus();
+}
+
+void AlbumWindow::export_rows() {
+  if (list_->selectedItems().isEmpty()) return message("请先选择要导出的内容！");
+  const Path folder = path_from_text(from_qstring(list_->selectedItems()[0]->text(column("folder"))));
+  auto* dialog = new QFileDialog(this, QStringLiteral("选择导出的文件名"),
+                                 path_to_qstring(folder.parent_path()), QStringLiteral("EXCEL表格 (*.xls)"));
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix(QStringLiteral("xls"));
+  connect(dialog, &QFileDialog::fileSelected, this,
+          [this](const QString& file) { write_table(path_from_qstring(file)); });
+  dialog->open();
+}
+
+// All columns but the folder and the state.
+void AlbumWindow::write_table(const Path& file) {
+  const auto line = [this](const QTreeWidgetItem* row) {
+    std::vector<Text> fields;
+    for (int column = 0; column < list_->columnCount(); ++column)
+      if (column != this->column("folder") && column != this->column("state"))
+        fields.push_back(from_qstring(row->text(column)));
+    return table_row(fields);
+  };
+  Text table = line(list_->headerItem());
+  int count = 0;
+  for (int row = 0; row < list_->topLevelItemCount(); ++row)
+    if (const QTreeWidgetItem* item = list_->topLevelItem(row); item->isSelected())
+      table += "\r\n" + line(item), ++count;
+  if (!write_file(file, table)) return message("导出失败，请检查文件是否正在使用！");
+  message("所选择的" + std::to_string(count) + "个记录已经导出表格了！\r\n\r\n请用EXCEL打开即可。");
+  program_.desktop.open_file(file);
 }

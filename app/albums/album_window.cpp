@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QDateEdit>
 #include <QGuiApplication>
+#include <QInputDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -86,7 +87,7 @@ void AlbumWindow::connect_buttons() {
 std::function<void()> AlbumWindow::work_of(QObject* control) {
   auto* button = qobject_cast<QWidget*>(control);
   const std::pair<View, std::function<void()>> works[] = {
-      {"list", [=, this] { start(AlbumWork::list, button); }},
+      {"list", [=, this] { ask(AlbumWork::list, button); }},
       {"visit", [=, this] { start(AlbumWork::visit, button); }},
       {"download", [=, this] { start(AlbumWork::download, button); }},
       {"stop", [this] { stop(); }},
@@ -99,6 +100,10 @@ std::function<void()> AlbumWindow::work_of(QObject* control) {
       {"open_row_page", [this] { program_.desktop.open_page(field("url")); }},
       {"open_row_folder", [this] { program_.desktop.open_folder(path_from_text(field("folder"))); }},
       {"clear_rows", [this] { clear_rows(); }},
+      {"clear_address", [this] { change_option("address", {}); }},
+      {"select_rows", [this] { list_->selectAll(), list_->setFocus(); }},
+      {"invert_selection", [this] { invert_selection(); }},
+      {"export_rows", [this] { export_rows(); }},
       {"watermark_settings", [this] { emit watermark_settings_asked(); }},
   };
   const Text name = told(control, "work");
@@ -194,9 +199,26 @@ AlbumOrder AlbumWindow::order() const {
   return order;
 }
 
-void AlbumWindow::start(AlbumWork work, QWidget* pressed) {
+// The question is its title, what it asks, and an example.
+void AlbumWindow::ask(AlbumWork work, QWidget* pressed) {
+  const QStringList question = pressed->property("question").toStringList();
+  if (question.size() < 3 || pressed_) return start(work, pressed);
+  auto* dialog = new QInputDialog(this);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle(question[0]);
+  dialog->setLabelText(question[1]);
+  dialog->setTextValue(to_qstring(with_own_host(from_qstring(question[2]))));
+  dialog->resize(dialog->fontMetrics().averageCharWidth() * 80, 0);
+  connect(dialog, &QInputDialog::textValueSelected, this, [=, this](const QString& answer) {
+    if (!answer.trimmed().isEmpty()) start(work, pressed, list_from_qstring(answer.trimmed()));
+  });
+  dialog->open();
+}
+
+void AlbumWindow::start(AlbumWork work, QWidget* pressed, const Text& answer) {
   if (pressed_) return stop();
   order_ = order();
+  order_.options["answer"] = answer;
   settings_ = program_.preferences.snapshot();
   pressed_ = pressed;
   show_work();
@@ -230,7 +252,10 @@ void AlbumWindow::ended() {
 void AlbumWindow::show_work() {
   for (auto* control : findChildren<QWidget*>()) {
     const Text work = told(control, "work");
-    if (!told(control, "option").empty()) control->setEnabled(!pressed_);
+    const bool changes_what_is_read = !told(control, "option").empty() || work == "clear_address" ||
+                                      work == "export_rows" || work == "select_rows" ||
+                                      work == "invert_selection";
+    if (changes_what_is_read && !qobject_cast<QLabel*>(control)) control->setEnabled(!pressed_);
     if (work == "stop") control->setVisible(pressed_);
     if (auto* bar = qobject_cast<QProgressBar*>(control)) {
       QSizePolicy policy = bar->sizePolicy();

@@ -53,7 +53,8 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void connect_boxes();
   void connect_list();
   std::function<void()> work_of(QObject* control);
-  void start(AlbumWork, QWidget* pressed);
+  void ask(AlbumWork, QWidget* pressed);  // what its "question" wants to know, then starts
+  void start(AlbumWork, QWidget* pressed, const Text& answer = {});
   void stop();
   void ended();
   void show_work();
@@ -70,6 +71,9 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void row_ticked(const QTreeWidgetItem*);
   void show_row_menu(const QPoint&);
   Text field(const char* name) const;  // of the selected row
+  void invert_selection();
+  void export_rows();
+  void write_table(const Path& file);
 
   const Program program_;
   FolderBook& folders_;

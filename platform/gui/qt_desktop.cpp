@@ -59,6 +59,10 @@ bool QtDesktop::open_folder(const Path& folder) {
          QDesktopServices::openUrl(QUrl::fromLocalFile(path_to_qstring(folder)));
 }
 
+bool QtDesktop::open_file(const Path& file) {
+  return QDesktopServices::openUrl(QUrl::fromLocalFile(path_to_qstring(file)));
+}
+
 bool QtDesktop::open_page(View address) {
   const QUrl url(to_qstring(address));
   const bool page = url.scheme() == QStringLiteral("http") || url.scheme() == QStringLiteral("https");

@@ -14,6 +14,7 @@ class QtDesktop : public Desktop {
   void set_clipboard(View text) override;
   Text clipboard() const override;
   bool open_folder(const Path&) override;
+  bool open_file(const Path&) override;
   bool open_page(View address) override;
   bool power_off() override;
 

@@ -3,6 +3,8 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QFileDialog>
+#include <QInputDialog>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
@@ -107,6 +109,42 @@ TEST_F(AlbumWindowTest, StoppingAndClosingEndTheWork) {
   }
   open(u"huaban_pictures");
   EXPECT_EQ(get<LinkBox>(u"编辑框1").list(), "https://huaban.com/boards/77/\n");  // kept
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, SelectedRowsBecomeATable) {
+  open(u"through_train_pictures");
+  get<LinkBox>(u"编辑框1").set_list("连衣裙\r\n");
+  press(u"按钮1");
+  EXPECT_FALSE(get<QPushButton>(u"超级按钮5").isEnabled());
+  wait_for_work();
+  auto& list = get<QTreeWidget>(u"超级列表框1");
+  ASSERT_EQ(list.topLevelItemCount(), 4);
+  press(u"超级按钮5");
+  wait_until([&] { return window->findChild<QMessageBox*>(); });  // nothing is selected
+  EXPECT_FALSE(window->findChild<QFileDialog*>());
+
+  list.topLevelItem(0)->setSelected(true);
+  list.topLevelItem(2)->setSelected(true);
+  press(u"超级按钮4");
+  press(u"超级按钮5");
+  const Path file = folder / "table.xls";
+  emit window->findChild<QFileDialog*>()->fileSelected(path_to_qstring(file));
+  EXPECT_EQ(read_file(file),
+            "序号\t商品名称\t价格\t付款人数\t掌柜\r\n"
+            "2\t新品 长裙 *包邮*\t120\t7\t裙子铺\r\n"
+            "4\t夏季连衣裙 S/M/L\t89.00\t1203\t小店一号");
+  EXPECT_EQ(desktop.files, std::vector{file});
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, PostsOfAForumJoinTheList) {
+  open(u"tieba_pictures");
+  get<LinkBox>(u"编辑框1").set_list("http://tieba.baidu.com/p/7001");
+  press(u"按钮3");
+  window->findChild<QInputDialog*>()->accept();  // with the example
+  wait_for_work();
+  EXPECT_EQ(get<LinkBox>(u"编辑框1").list(), "http://tieba.baidu.com/p/7001\nhttp://tieba.baidu.com/p/700\n");
   delete window;
 }
 

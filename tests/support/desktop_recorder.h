@@ -8,12 +8,14 @@ struct DesktopRecorder : Desktop {
   void set_clipboard(View text) override { copied = text; }
   Text clipboard() const override { return copied; }
   bool open_folder(const Path&) override { return true; }
+  bool open_file(const Path& file) override { return files.push_back(file), true; }
   bool open_page(View address) override { return pages.emplace_back(address), true; }
   bool power_off() override { return ++power_offs, !refuses; }
   int sounds = 0, power_offs = 0;
   bool refuses = false;
   Text copied;
   std::vector<Text> pages;
+  std::vector<Path> files;
 };
 
 struct NoPages : Pages {
