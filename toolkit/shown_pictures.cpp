@@ -9,6 +9,7 @@ namespace {
 
 constexpr std::size_t npos = View::npos;
 constexpr View blanks = " \t\r\n";
+constexpr std::size_t longest_address = 4000;  // no search for an end goes further
 
 struct Attribute {
   std::size_t begin, end;  // with its name and quotes
@@ -111,7 +112,9 @@ class Placeholders {
 // The tag with one address, as src.
 ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) {
   const View src = tag.value("src");
-  const View address = placeholders.holds(src) ? late_address(tag) : src;
+  const View late = late_address(tag);
+  const bool only_late_is_sure = !names_picture(src) && is_address(late) && names_picture(late);
+  const View address = placeholders.holds(src) || only_late_is_sure ? late : src;
   ShownPicture picture{tag.begin, tag.end, {}, {}, Text(address)};
   Text* text = &picture.front;
   std::size_t done = tag.begin;
@@ -136,7 +139,7 @@ ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) 
 // Behind "url(".
 ShownPicture background(View html, std::size_t begin) {
   begin = std::min(html.find_first_not_of(blanks, begin), html.size());
-  const View line = html.substr(begin, html.find_first_of("<>\r\n", begin) - begin);
+  const View near = html.substr(begin, longest_address), line = near.substr(0, near.find_first_of("<>\r\n"));
   for (const View quote : {"\"", "'", "&quot;", "&#39;", "&#34;"}) {
     if (!line.starts_with(quote)) continue;
     const View address = line.substr(quote.size(), line.find(quote, quote.size()) - quote.size());
@@ -153,7 +156,8 @@ ShownPicture plain_address(View html, std::size_t slashes) {
   const char in_front = begin == 0 ? ' ' : html[begin - 1];
   const bool quoted = in_front == '"' || in_front == '\'';
   const View ends = quoted ? View("\"'<>\r\n") : View(" \t\r\n\"'<>)");
-  std::size_t end = std::min(html.find_first_of(ends, slashes), html.size());
+  const View near = html.substr(0, slashes + longest_address);
+  std::size_t end = std::min(near.find_first_of(ends, slashes), near.size());
   end = std::min(html.substr(0, end).find("&quot;", slashes), end);
   const std::size_t next = html.substr(0, end).find("://", slashes + 2);
   if (next != npos) end = address_begin(html, next + 1);  // two without anything between them
@@ -162,10 +166,18 @@ ShownPicture plain_address(View html, std::size_t slashes) {
       begin < slashes || View("\"'(=").find(in_front) != npos || html.substr(0, begin).ends_with("&quot;");
   View attribute = html.substr(0, begin);
   while (!attribute.empty() && View("\"'= ").find(attribute.back()) != npos) attribute.remove_suffix(1);
-  const bool is_link =
-      begins_with(attribute.substr(attribute.size() - std::min<std::size_t>(4, attribute.size())), "href");
-  const bool is_shown = stands_alone && names_picture(address) && !is_link;
+  attribute.remove_prefix(attribute.size() - std::min(attribute.size(), View("srcset").size()));
+  // The second one lists other sizes of a picture that has a tag.
+  const bool is_other = contains_any(attribute, {"href", "srcset"}, Case::any);
+  const bool is_shown = stands_alone && names_picture(address) && !is_other;
   return {begin, end, {}, {}, is_shown ? Text(address) : Text{}};
+}
+
+// For browsers without scripts a picture that loads late often stands there once more.
+bool is_in_noscript(View html, const ShownPicture& picture) {
+  constexpr View tag = "<noscript>";
+  const View in_front = html.substr(0, html.find_last_not_of(blanks, picture.begin - 1) + 1);
+  return in_front.size() >= tag.size() && begins_with(in_front.substr(in_front.size() - tag.size()), tag);
 }
 
 }  // namespace
@@ -198,7 +210,9 @@ std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& mar
   std::vector<ShownPicture> found;
   auto tag = tags.begin();
   const auto add = [&](ShownPicture picture) {
-    if (!picture.address.empty()) found.push_back(std::move(picture));
+    const bool again =
+        !found.empty() && found.back().address == picture.address && is_in_noscript(html, picture);
+    if (!picture.address.empty() && !again) found.push_back(std::move(picture));
   };
   for (std::size_t at = 0; at < html.size();) {
     if (tag != tags.end() && at == tag->begin) {
