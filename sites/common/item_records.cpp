@@ -4,15 +4,20 @@
 
 namespace {
 
-Text entries_of(const std::vector<SavedPicture>& saved, Kind kind, bool by_name = false) {
-  Text text;
+constexpr View line = "\r\n", gap = "\r\n\r\n";
+
+// In the short record colours go by their names.
+Text block_of(const Item& item, Kind kind, View title, bool whole) {
+  Text text = Text(whole ? gap : line).append(title).append(whole ? line : gap);
   int number = 0;
-  for (const SavedPicture& picture : saved) {
-    if (picture.kind != kind || picture.file.empty() || (by_name && picture.in_gallery)) continue;
+  for (const SavedPicture& picture : item.saved()) {
+    if (picture.kind != kind || picture.file.empty() || (!whole && picture.in_gallery)) continue;
     ++number;
     const Text counted = std::to_string(picture.in_gallery ? picture.number : number);
-    text += (by_name && !picture.name.empty() ? picture.name : counted) + "\r\n\r\n【本地】" +
-            to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) + "\r\n\r\n\r\n";
+    const bool by_name = !whole && kind == Kind::sku && !picture.name.empty();
+    text.append(by_name ? picture.name : counted).append(whole ? gap : line);
+    text += "【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
+            "\r\n\r\n\r\n";
   }
   return text;
 }
@@ -29,12 +34,14 @@ Text address_field(const std::vector<SavedPicture>& saved, Kind kind) {
 Text item_record(Item& item) {
   const RecordSettings& wishes = item.settings().store.records;
   const Site& site = item.work().site;
+  if (site.record) return site.record(item);
   const bool whole = site.records == Records::item_and_batch;
   Text record;
-  if (wishes.xx9) record += item.title + "\r\n" + http_form(item.link) + item.record_note;
-  if (wishes.xx10) record += "\r\n\r\n主图：\r\n" + entries_of(item.saved(), Kind::main);
+  if (wishes.xx9)
+    record = item.title + "\r\n" + http_form(item.link) + item.record_note + (whole ? "" : "\r\n\r\n");
+  if (wishes.xx10) record += block_of(item, Kind::main, "主图：", whole);
   if (wishes.xx11 && (whole || site.sku_pictures))
-    record += "\r\n\r\nSKU属性图：\r\n" + entries_of(item.saved(), Kind::sku, !whole);
+    record += block_of(item, Kind::sku, whole ? "SKU属性图：" : "属性图：", whole);
   if (!wishes.xx21 || !whole) return record;
   record += "\r\n\r\n细节图【远程】：\r\n";
   for (const SavedPicture& picture : item.saved())
@@ -48,7 +55,7 @@ void write_records(Item& item) {
   Work& work = item.work();
   if (work.site.records == Records::none) return;
   work.take_settings();
-  if (const Text record = work.site.record ? work.site.record(item) : item_record(item); !record.empty())
+  if (const Text record = item_record(item); !record.empty())
     work.write(item.place(item.folder(), "下图记录.txt"), record);
 
   if (work.site.records != Records::item_and_batch || !work.settings().store.records.xx14) return;

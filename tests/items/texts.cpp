@@ -95,8 +95,8 @@ TEST(Texts, RecordsListPicturesAndItems) {
   world.wishes.store.records.xx10 = false;
   world.run(site, link);
   EXPECT_EQ(text_of(world, "Dress red/下图记录.txt"),
-            "Dress red\r\nhttp://www.test.com/item?id=7"
-            "\r\n\r\nSKU属性图：\r\nred\r\n\r\n【本地】SAVE/Dress "
+            "Dress red\r\nhttp://www.test.com/item?id=7\r\n\r\n"
+            "\r\n属性图：\r\n\r\nred\r\n【本地】SAVE/Dress "
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n");
 }
 
