@@ -25,6 +25,15 @@ inline const std::vector<Text> interface_headers{
     ".NET CLR 3.0.04506.648; .NET CLR 3.5.21022)",
     "Content-Type: application/x-www-form-urlencoded"};
 
+// For sites that give their pages only to something like a browser.
+inline const std::vector<Text> browser_headers{
+    "User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:67.0) Gecko/20100101 Firefox/67.0",
+    "Accept: application/json, text/plain, */*",
+    "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
+    "Connection: keep-alive",
+    "Pragma: no-cache",
+    "Cache-Control: no-cache"};
+
 struct Answer {
   enum class End {
     whole,      // an answer came, whatever its status

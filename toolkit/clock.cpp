@@ -30,6 +30,13 @@ Text time_stamp(const char* format, std::time_t time) {
   return Text(text.data(), std::strftime(text.data(), text.size(), format, &t));
 }
 
+Text unix_time_to_local_text(std::int64_t stamp) {
+  const std::int64_t per_second = stamp < 100'000'000'000       ? 1
+                                  : stamp < 100'000'000'000'000 ? 1000
+                                                                : 10'000'000;
+  return datetime_to_text(static_cast<std::time_t>(stamp / per_second));
+}
+
 int random_between(int low, int high) {
   thread_local std::mt19937 source{std::random_device{}()};
   return std::uniform_int_distribution{low, high}(source);

@@ -206,6 +206,10 @@ Text piece(View text, View begin, View end) {
   return Text(rest.substr(0, std::min(to, second)));
 }
 
+View from_last(View text, View marker) {
+  return text.substr(std::min(find_last(text, marker), text.size()));
+}
+
 Text before(View text, View marker) {
   return Text(text.substr(0, marker.empty() ? npos : find(text, marker)));
 }

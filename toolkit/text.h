@@ -28,7 +28,8 @@ Text find_text_from_end(View text, View end, View begin);    // exact case
 std::vector<Text> cut_all_between_markers(View text, View begin, View end, View prefix = {});
 // After `begin` up to `end` or to a second `begin`; up to the text's end when `end` is missing.
 Text piece(View text, View begin, View end);
-Text before(View text, View marker);  // all of it when the marker is missing
+View from_last(View text, View marker);  // "" when it is missing
+Text before(View text, View marker);     // all of it when the marker is missing
 // Each piece after the first of a split at the marker, up to `end` ("" = the whole piece).
 std::vector<Text> entries(View block, View marker, View end = "\"");
 

@@ -24,9 +24,9 @@ void Item::part_is_gone() {
   ++outcome.failed;
 }
 
-Text Item::part(View url, View marker, int tries) {
-  const Text page = get(url, marker, tries);
-  if (page.empty()) part_is_gone();
+Text Item::part(const Request& request, View marker, int tries) {
+  const Text page = get(request, marker, tries);
+  if (page.empty() || !contains(page, marker)) part_is_gone();
   return page;
 }
 

@@ -48,7 +48,8 @@ class Item : public Visit {
   int place_in_list() const;       // of the link, among those of the batch
 
   // An answer that the item must have: reported when it is gone.
-  Text part(View url, View marker = {}, int tries = 1);
+  Text part(const Request&, View marker = {}, int tries = 1);
+  Text part(View url, View marker = {}, int tries = 1) { return part({.url = Text(url)}, marker, tries); }
   void part_is_gone();  // the same by hand; the link may go
   // A description that is a page of its own: its relative addresses are completed against that page.
   Text description_page(View url, View marker = {}, int tries = 1);

@@ -31,6 +31,9 @@ TEST(Clock, TimesAreWrittenWithoutLeadingZeros) {
   const std::time_t time = std::mktime(&t);
   EXPECT_EQ(datetime_to_text(time), "2024-3-5 7:4:9");
   EXPECT_EQ(date_digits(time), "202435749");
+  for (const std::int64_t stamp : {1L, 1000L, 10'000'000L})
+    EXPECT_EQ(unix_time_to_local_text(time * stamp), "2024-3-5 7:4:9");
+  EXPECT_EQ(unix_time_to_local_text(999'999'999), datetime_to_text(999'999'999));
 }
 
 }  // namespace
