@@ -123,6 +123,7 @@ std::optional<Path> find_file(const Path& root, const Address& asked) {
 
 Reply reply_from_file(const Path& file, const Address& asked) {
   Reply reply{.body = read_file(file).value_or("")};
+  if (reply.body.empty()) return {.body = test_picture(400, 300, asked.place), .type = "image/jpeg"};
   reply.type = type_of(asked.place, reply.body);
   const bool gbk = file.extension() == ".gbk" || declares_gbk(reply.body);
   if (is_text(reply.type) && gbk) reply.body = utf8_to_gbk(reply.body);
@@ -132,7 +133,7 @@ Reply reply_from_file(const Path& file, const Address& asked) {
 // Pages name more pictures and videos than anyone wants to put into a folder: these are made up, in the size
 // that the address tells ("…_60x60.jpg").
 std::optional<Reply> made_up_media(const Address& asked) {
-  const Text type = type_of(asked.place, {});
+  const Text type = type_of(View(asked.place).substr(0, asked.place.find('!')), {});  // "a.jpg!/format/jpg"
   if (type.starts_with("video/"))
     return Reply{.body = Bytes("\0\0\0\x18"
                                "ftypmp42",
@@ -312,9 +313,9 @@ struct TestShop::Server {
   }
 
   void serve(int socket) {
+    Bytes buffer;
     {
       Wire wire(socket, context);
-      Bytes buffer;
       bool kept = true;
       while (kept) {
         const auto request = read_request(wire, buffer);
@@ -323,6 +324,7 @@ struct TestShop::Server {
       }
     }
     const std::lock_guard lock(mutex);
+    if (!buffer.empty()) texts.push_back(buffer);
     open.erase(socket);
     ::close(socket);
   }
@@ -395,6 +397,7 @@ struct TestShop::Server {
   std::chrono::milliseconds latency{};
   std::ostream* log = nullptr;
   std::vector<SeenRequest> seen;
+  std::vector<Bytes> texts;
   int connections = 0;
   std::set<int> open;
 
@@ -452,6 +455,11 @@ void TestShop::set_log(std::ostream& log) {
 std::vector<SeenRequest> TestShop::requests() const {
   const std::lock_guard lock(server_->mutex);
   return server_->seen;
+}
+
+std::vector<Bytes> TestShop::texts() const {
+  const std::lock_guard lock(server_->mutex);
+  return server_->texts;
 }
 
 int TestShop::requests_for(View address) const {

@@ -47,6 +47,7 @@ class TestShop {
   void set_log(std::ostream&);                  // a line for each request
 
   std::vector<SeenRequest> requests() const;
+  std::vector<Bytes> texts() const;      // what came without being a request
   int requests_for(View address) const;  // the address as `answer` takes it
   int connections() const;
   std::string environment() const;  // the value of KOLVANE_TEST_SHOP, which is set while the shop lives

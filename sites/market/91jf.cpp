@@ -1,0 +1,45 @@
+// 91jf: a market for home textiles. Pictures are known by the size that keeps them small.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+// Names stand in front of the first picture and of all others, or behind each.
+std::vector<RemotePicture> pictures_of_size(View block, View size) {
+  const View title = "title=\"";
+  const std::vector<Text> pieces = split(block, size);
+  std::vector<RemotePicture> found;
+  for (std::size_t i = 0; i + 1 < pieces.size(); ++i) {
+    const Text& named = pieces[contains(pieces[0], title) ? i : i + 1];
+    found.push_back({replace(pieces[i].substr(pieces[i].rfind('"') + 1), "background-image: url(", ""),
+                     text_between_markers(named, title, "\"")});
+  }
+  return found;
+}
+
+}  // namespace
+
+const Site download_91jf_item{
+    .key = "91jf",
+    .page = {.marker = "91家纺网"},
+    .read_page =
+        [](Item& item) {
+          Text title = text_between_markers(item.page, "yahei;color:#000;\" title=\"", "\"");
+          if (title.empty()) title = text_between_markers(item.page, "<title>", "</title>");
+          item.title = replace(before(title, "- 91家纺网"), "91家纺网", "");
+        },
+    .folder = Folder::title,
+    .main_pictures = [](Item& item) { return pictures_of_size(item.page, "_60_60.jpg"); },
+    .sku_pictures =
+        [](Item& item) {
+          const Text block = piece(item.page, ">颜色分类", "</dd>");
+          return pictures_of_size(before(block, "</table>"), "_30_30.jpg");
+        },
+    .sku = {.limit_width = true, .always_jpg = true},
+    .description =
+        [](Item& item) {
+          const Text html = inside_div(item.page, "\"desc\">");
+          return html.empty() ? inside_div(item.page, "goods_info_content_main\">") : html;
+        },
+    .description_rules = {.rewrites = {{"<div style=\"clear:both;\"></div>"}}},
+};
