@@ -1,0 +1,56 @@
+// Hznzcn: the women's wear market of Hangzhou. It answers only who has seen its first page.
+#include "sites/common/work.h"
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+Request item_request(Item& item) {
+  item.send({.url = "/"});
+  return {.url = item.link};
+}
+
+void read_page(Item& item) {
+  const Text title = replace(piece(item.page, "<title>", "</"), "-杭州女装网", "_杭州女装网");
+  item.title = before(before(title, "_杭州女装网"), "-货捕头");
+  const View mark = "productCoodsNo\">";
+  item.article_number = item.item_code = piece(from_last(item.page, mark), mark, "</");
+  if (!item.article_number.empty()) return;
+  item.article_number = "NA" + padded(item.work().run.batch.position_number, 5);
+  item.item_code = "无编码";
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto list = pictures(item.page, {.each = "jpg' id='", .end = "'"});
+  const Text first = text_between_markers(item.page, "jqimg=\"", "\"");
+  if (!list.empty() && !first.empty()) list[0].url = first;
+  return list;
+}
+
+Text description(Item& item) {
+  for (const View mark : {"detail_img\">", "</li></ul></div>", "detail rrng1_detail\">"})
+    if (const Text html = inside_div(item.page, mark); !trim(html).empty()) return html;
+  return {};
+}
+
+}  // namespace
+
+const Site download_hznzcn_item{
+    .key = "hznzcn",
+    .page = {.request = item_request, .marker = "hznzcn.com"},
+    .read_page = read_page,
+    .folder = Folder::template_or_title,
+    .placeholders = {"white.png"},
+    .main_videos =
+        [](Item& item) {
+          return std::vector{Video{text_between_markers(item.page, "videourl=\"", "\""), item.title}};
+        },
+    .main_pictures = main_pictures,
+    .sku_pictures =
+        [](Item& item) {
+          return pictures(inside_div(item.page, "spec_color_list_div"),
+                          {.each = "originaladdress='", .end = "'", .name = {"title=\""}});
+        },
+    .description = description,
+    .description_rules = {.rewrites = {}},
+};

@@ -1,0 +1,22 @@
+// Taozhi: its items have serial numbers and no titles. Pictures of other servers in the list are no goods.
+#include "sites/sites.h"
+
+const Site download_taozhi_item{
+    .key = "taozhi",
+    .page = {.marker = "goodsSn"},
+    .read_page =
+        [](Item& item) {
+          item.id = piece(item.page, "id=\"goodsSn\" value=\"", "\"");
+          if (item.id.empty()) item.id = last_part(item.link);
+        },
+    .folder_name = [](Item& item) { return "淘知_" + item.id + "_Kolvane"; },
+    .shortcut_name = [](Item& item) { return "淘知ID：" + item.id; },
+    .main_pictures =
+        [](Item& item) {
+          auto list = pictures(piece(item.page, "gallery_list_bd clearfix", "</ul>"));
+          std::erase_if(list, [](const RemotePicture& picture) { return !contains(picture.url, "/src/"); });
+          return list;
+        },
+    .description = [](Item& item) { return piece(item.page, "<!--商品详情-->", "<!--商品详情 end-->"); },
+    .description_rules = {.rewrites = {}},
+};
