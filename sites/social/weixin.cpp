@@ -1,0 +1,30 @@
+// Articles of WeChat's public accounts: the cover and all pictures of the text.
+#include "sites/sites.h"
+#include "toolkit/html.h"
+
+namespace {
+
+Text article(Item& item) {
+  item.status("正在下载公众号文章图片中，请稍等……");
+  const Text cover = json_string(piece(item.page, "var cover = \"", ""));
+  const Text begin = "id=\"js_content\"";
+  Text text = inside_div(item.page, begin + piece(item.page, begin, ">") + ">");
+  if (text.empty()) text = item.page;
+  return (cover.empty() ? Text{} : picture_lines({{cover}})) + text;
+}
+
+}  // namespace
+
+const Site download_weixin_article{
+    .key = "weixin",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
+    .page = {.marker = "weixin"},
+    .read_page =
+        [](Item& item) {
+          item.title = trim(json_string(piece(item.page, "var msg_title = \"", "")));
+          if (item.title.empty()) item.title = text_between_markers(item.page, "<title>", "</title>");
+        },
+    .article = true,
+    .description = article,
+    .description_rules = {.rewrites = {}, .each_once = true},
+};
