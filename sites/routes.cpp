@@ -71,7 +71,7 @@ constexpr Route table[] = {
     {"折800", {"shop.zhe800.com/"}, download_zhe800_item},
     {"品质365", {"www.pinzhi365.com/product/"}, download_pinzhi365_item},
     {"杭州女装网", {"www.hznzcn.com/product-"}, download_hznzcn_item},
-    {"拼多多", {"yangkeduo.com/"}},
+    {"拼多多", {"yangkeduo.com/"}, download_pinduoduo_item},
     {"天虹", {"www.tianhong.cn/"}, download_tianhong_item},
     {"海尔商城", {".ehaier.com/product/"}, download_haier_mall_item},
     {"九机网", {".9ji.com/"}, download_9ji_item},

@@ -60,6 +60,7 @@ extern const Site download_newjg_item;
 extern const Site download_okbuy_item;
 extern const Site download_papago_item;
 extern const Site download_pfhoo_item;
+extern const Site download_pinduoduo_item;
 extern const Site download_pinzhi365_item;
 extern const Site download_qq_mall_item;
 extern const Site download_richbon_item;

@@ -1,8 +1,10 @@
 #include "visit/visit.h"
 
 #include <algorithm>
+#include <random>
 #include <thread>
 
+#include "platform/socket.h"
 #include "toolkit/picture.h"
 
 namespace {
@@ -11,6 +13,13 @@ namespace {
 using Clock = std::chrono::steady_clock;
 Clock::time_point latest_try() {
   return Clock::now() + std::chrono::seconds(45);
+}
+
+Text unguessable_id() {
+  std::random_device source;
+  Text id;
+  for (int i = 0; i < 4; ++i) id += std::to_string(source());
+  return id;
 }
 
 }  // namespace
@@ -59,6 +68,22 @@ const Text& Visit::get_once(const Request& request, View marker, int tries) {
   const auto [answer, is_new] = answers_.try_emplace(request.url + "\n" + request.body);
   if (is_new) answer->second = get(request, marker, tries);
   return answer->second;
+}
+
+// The relay puts the page where only who knows the id can find it.
+Text Visit::request_page_via_relay(View url) {
+  constexpr int port = 9683, tries = 5;
+  const auto relay = settings_.services.find("relay.host");
+  if (relay == settings_.services.end() || relay->second.empty()) return {};
+  const Text id = unguessable_id();
+  if (!send_text(relay->second, port, id + "|||" + complete_address(page_address, url), run_.stop)) return {};
+  Answer answer;
+  for (int i = 0; i < tries && answer.body.empty() && !stop_asked(); ++i) {
+    wait(std::chrono::seconds(3));
+    answer = send({.url = "http://" + relay->second + "/quorbelsin/" + id + ".txt"});
+    if (!answer.ok()) answer.body.clear();
+  }
+  return page_bytes_to_text(answer.body, answer.type);
 }
 
 BrowserPage Visit::browser(const PageRequest& request) {

@@ -73,6 +73,9 @@ class Visit {
     return get_once({.url = Text(url)}, marker, tries);
   }
   Answer send(Request);
+  // The page as a relay server gets it, which the user names as "relay.host" in the section 网址设置. ""
+  // without one, or when it doesn't answer in time.
+  Text request_page_via_relay(View url);
   BrowserPage browser(const PageRequest&);
   // A picture, video or other file, once more where that may help. With a path it goes into that file. Any
   // thread may call.

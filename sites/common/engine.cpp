@@ -32,7 +32,9 @@ void fetch_page(Work& work) {
     if (work.outcome.page_found) return;
     if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
-  work.outcome.page_found = !fetch.second_marker.empty() && holds(fetch.second_marker);
+  if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
+    work.page = relayed;
+  work.outcome.page_found = holds(fetch.second_marker.empty() ? fetch.marker : fetch.second_marker);
   if (work.outcome.page_found || !fetch.browser || fetch.browser_first || work.stop_asked()) return;
   show_page(work);
 }

@@ -64,6 +64,7 @@ struct PageFetch {
   Text second_marker{};                     // after the last try a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request
+  bool relay = false;                       // asked then, too, where the user has named one
 };
 
 struct MainRules {
