@@ -75,7 +75,7 @@ Shot shot_of(AlbumRun& run, const Text& thumbnail) {
   if (!run.ticked("originals")) return {.url = run.is_new(address) ? address : Text{}};
   address = replace(address, "/pre/", "/pic/", Case::any);
   if (!contains(address, domain_of(run)) || !run.is_new(address)) return {};
-  return {.url = address, .headers = browser_headers(download_page(run, address))};
+  return {.url = address, .headers = picture_headers(download_page(run, address))};
 }
 
 void fetch_album(AlbumRun& run, Album& album) {

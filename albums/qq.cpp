@@ -81,7 +81,7 @@ Text paged_list(AlbumRun& run, const Text& owner, const Text& account) {
   Text lists;
   for (double next = 0, all = 1; next < all && run.going();) {
     const Text start = next > 0 ? "&pageStart=" + number_text(next) + "&pageNum=56" : Text{};
-    const Text list = run.page({.url = address + start, .headers = browser_headers(photo_page)});
+    const Text list = run.page({.url = address + start, .headers = picture_headers(photo_page)});
     lists += list;
     all = std::max(all, number(json_value(list, "albumsInUser")));
     const double following = number(json_value(list, "nextPageStartModeSort"));

@@ -117,7 +117,7 @@ std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_numbe
       shots.push_back({.url = address,
                        .name = name,
                        .numbered = run.ticked("number_files"),
-                       .headers = browser_headers(album_address)});
+                       .headers = picture_headers(album_address)});
   }
   return shots;
 }

@@ -186,4 +186,4 @@ enum class AlbumWork { list, visit, download };
 Outcome run_album_work(const AlbumSite&, AlbumWork, const AlbumJob&);
 
 // For picture servers that serve only their own site's visitors.
-std::vector<Text> browser_headers(View referer);
+std::vector<Text> picture_headers(View referer);

@@ -161,7 +161,7 @@ void AlbumRun::open_page(View address) {
   job_.host.open_page(Text(address));
 }
 
-std::vector<Text> browser_headers(View referer) {
+std::vector<Text> picture_headers(View referer) {
   return {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
           "Accept: image/webp,*/*", "Referer: " + Text(referer)};
 }
