@@ -13,6 +13,8 @@ constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
                                                   {"s48x48_jfs", "jfs"},
                                                   {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"},
                                                   {"item.1688.", "detail.1688."},
+                                                  {"item.m.jd.com/product/", "item.jd.com/"},
+                                                  {"mitem.jd.hk/product/", "item.jd.hk/"},
                                                   {"duo_coupon_landing.html", "goods.html"},
                                                   {"goods_comments.html", "goods.html"}};
 
