@@ -286,10 +286,8 @@ void MainWindow::make_shortcut() {
 void MainWindow::show_platforms() {
   Text list;
   int number = 0;
-  for (const bool built : {true, false})
-    for (const Route& route : routes())
-      if (static_cast<bool>(route.worker) == built)
-        list += std::to_string(++number) + "、" + route.platform + (built ? "\n" : "（暂时还不能下载）\n");
+  for (const Route& route : routes())
+    list += std::to_string(++number) + "、" + route.platform + (route.album ? "（请用又拍相册下图功能）\n" : "\n");
   show_text(this, QStringLiteral("【Kolvane】暂时支持下图的平台"), to_qstring(list).trimmed());
 }
 

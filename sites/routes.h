@@ -4,7 +4,7 @@
 
 #include "sites/common/site.h"
 
-// A shop of the item engine or a routine of its own; neither where no downloader is built yet.
+// A shop of the item engine or a routine of its own; neither for albums.
 class Worker {
  public:
   constexpr Worker() = default;

@@ -209,16 +209,13 @@ void Batch::begin_link(View line) {
 
   const Job job = job_for(line, host_->settings().store.batch.old_aliexpress_mode);
   run_.current_link = job.link;
-  const Text number = "（" + run_.link_number_text + "）";
   if (job.route.album) {
-    world_.window.status(number + "这是又拍相册，请用又拍相册下图功能");
+    world_.window.status("（" + run_.link_number_text + "）这是又拍相册，请用又拍相册下图功能");
     albums_.emplace_back(line);
     ++run_.items_done;
     return go_on_after_pause(1);
   }
-  if (job.worker) return run_item(job.worker);
-  host_->show(number + "暂时还不能下载" + job.route.platform + "的链接！");
-  item_ended({});
+  run_item(job.worker);
 }
 
 void Batch::run_item(Worker worker) {

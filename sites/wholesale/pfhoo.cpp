@@ -17,7 +17,7 @@ void read_page(Item& item) {
 
 const Site download_pfhoo_item{
     .key = "pfhoo",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/s/"); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/s/", "/p/"); },
     .page = {.marker = "批发户"},
     .read_page = read_page,
     .main_pictures =
