@@ -12,8 +12,8 @@ constexpr View blanks = " \t\r\n";
 constexpr std::size_t longest_address = 4000;  // no search for an end goes further
 
 struct Attribute {
-  std::size_t begin, end;  // with its name and quotes
-  View name, value;
+  std::size_t begin = 0, end = 0;  // with its name and quotes
+  View name{}, value{};
 };
 
 // <img …>
@@ -77,15 +77,21 @@ bool is_late_address(const Attribute& attribute) {
                                      : one_word && names_picture(attribute.value);
 }
 
-// Others lead to items, or tell how the seller called the file.
-int likelihood(const Attribute& attribute) {
-  if (!is_late_address(attribute)) return 0;
-  return 1 + is_address(attribute.value) + 2 * names_picture(attribute.value);
+// As in data-original or lazyload: what stands in src until then is no picture of its own.
+bool names_late_picture(View attribute) {
+  return contains_any(attribute, {"lazy", "data-original"}, Case::any);
 }
 
-View late_address(const Tag& tag) {
+// Others lead to items, or tell how the seller called the file. Of equals the one with a usual name counts.
+int likelihood(const Attribute& attribute) {
+  if (!is_late_address(attribute)) return 0;
+  const bool usual = names_late_picture(attribute.name) || contains(attribute.name, "data-src", Case::any);
+  return 2 * (1 + is_address(attribute.value) + 2 * names_picture(attribute.value)) + usual;
+}
+
+Attribute late_picture(const Tag& tag) {
   const auto late = std::ranges::max_element(tag.attributes, {}, likelihood);
-  return late == tag.attributes.end() || likelihood(*late) == 0 ? View{} : late->value;
+  return late == tag.attributes.end() || likelihood(*late) == 0 ? Attribute{} : *late;
 }
 
 // One src for many pictures that load late is a placeholder, whatever it is called.
@@ -93,7 +99,7 @@ class Placeholders {
  public:
   explicit Placeholders(const std::vector<Text>& marks) : marks_(marks) {}
   void note(const Tag& tag) {
-    const View late = late_address(tag);
+    const View late = late_picture(tag).value;
     if (late.empty()) return;
     const auto [known, is_new] = late_.emplace(tag.value("src"), late);
     if (!is_new && known->second != late) known->second = {};
@@ -112,9 +118,11 @@ class Placeholders {
 // The tag with one address, as src.
 ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) {
   const View src = tag.value("src");
-  const View late = late_address(tag);
-  const bool only_late_is_sure = !names_picture(src) && is_address(late) && names_picture(late);
-  const View address = placeholders.holds(src) || only_late_is_sure ? late : src;
+  const Attribute late_one = late_picture(tag);
+  const View late = late_one.value;
+  const bool late_is_better = !names_picture(src) || names_late_picture(late_one.name);
+  const bool late_is_sure = is_address(late) && names_picture(late);
+  const View address = placeholders.holds(src) || (late_is_better && late_is_sure) ? late : src;
   ShownPicture picture{tag.begin, tag.end, {}, {}, Text(address)};
   Text* text = &picture.front;
   std::size_t done = tag.begin;

@@ -51,11 +51,11 @@ Text joined(const std::vector<Text>& values) {
   return text;
 }
 
-// Sizes of a colour are entries of their own; one name is one picture.
+// Sizes of a colour are entries of their own; one name is one picture. An empty list may stand in front.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   std::map<Text, Text> known;
-  for (const Text& sku : json_items(json_value(item_data(item), "skus"))) {
+  for (const Text& sku : json_items("[{" + piece(item_data(item), "\"skus\":[{", ""))) {
     const Text values = joined(json_values(sku, "spec_value"));
     const Text name = values.empty() ? "默认" : values;
     colours.push_back({known.emplace(name, json_value(sku, "thumbUrl")).first->second, name});

@@ -24,6 +24,7 @@ const Site download_17qcc_item{
           item.title = rewritten(before(title, " - "), {{"/", "／"}, {"青创网"}});
           item.article_number = item.item_code = text_between_markers(item.page, "产品货号：", "</");
         },
+    .placeholders = {"loading_s.gif"},
     .main_pictures =
         [](Item& item) { return pictures(piece(item.page, "thumb_box\">", "</ul>"), large_pictures); },
     .sku_pictures =

@@ -4,6 +4,14 @@
 
 namespace {
 
+// Older articles have it in double quotes.
+Text title(View page) {
+  const Text old = trim(json_string_behind(page, "var msg_title = \""));
+  const Text now = json_unescape(trim(piece(page, "var msg_title = '", "'")));
+  if (old.empty() && now.empty()) return text_between_markers(page, "<title>", "</title>");
+  return old.empty() ? now : old;
+}
+
 Text article(Item& item) {
   item.status("正在下载公众号文章图片中，请稍等……");
   const Text cover = json_string(piece(item.page, "var cover = \"", ""));
@@ -19,11 +27,7 @@ const Site download_weixin_article{
     .key = "weixin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
     .page = {.marker = "weixin"},
-    .read_page =
-        [](Item& item) {
-          item.title = trim(json_string(piece(item.page, "var msg_title = \"", "")));
-          if (item.title.empty()) item.title = text_between_markers(item.page, "<title>", "</title>");
-        },
+    .read_page = [](Item& item) { item.title = title(item.page); },
     .article = true,
     .description = article,
     .description_rules = {.rewrites = {}, .each_once = true},

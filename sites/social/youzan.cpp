@@ -4,7 +4,7 @@
 
 const Site download_youzan_goods{
     .key = "youzan",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "?alias="); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "?alias=", "&alias="); },
     .page = {.marker = "有赞"},
     .read_page =
         [](Item& item) {

@@ -22,6 +22,8 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
       {"<img src=//i.com/a width=3>", R"(<img src="[//i.com/a]" width=3>)"},
       {R"(<IMG SRC='/img/grey.gif' data-original='//i.com/a.jpg?x'>)", R"(<IMG src="[//i.com/a.jpg?x]">)"},
       {R"(<img data-src="//i.com/small.jpg" src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
+      {R"(<img src="//i.com/wait.jpg" lazyload="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
+      {R"(<img data-cropped="//i.com/b.jpg" data-src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
       {R"(<img src="data:image/gif;base64,AA//BB" _src="/a.png" srcset="b.jpg 2x"/>)",
        R"(<img src="[/a.png]"/>)"},
       // Whatever stands in many places isn't the picture of each.
