@@ -119,7 +119,13 @@ const Site download_pinduoduo_item{
     .page = {.request = interface_request, .marker = "goods_name", .relay = true},
     .read_page = [](Item& item) { item.title = json_value(item.page, "goods_name"); },
     .main_videos = main_videos,
-    .main_pictures = [](Item& item) { return gallery(json_value(item.page, "gallery"), "1"); },
+    .main_pictures =
+        [](Item& item) {
+          auto list = gallery(json_value(item.page, "gallery"), "1");
+          // Turned round, the shop's first picture is the last one.
+          if (item.settings().store.pictures.xx16 && !list.empty()) list.erase(list.begin(), list.end() - 1);
+          return list;
+        },
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .number = SkuRules::Number::by_side},
     .description = description,

@@ -27,7 +27,12 @@ const Site download_weixin_article{
     .key = "weixin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
     .page = {.marker = "weixin"},
-    .read_page = [](Item& item) { item.title = title(item.page); },
+    .read_page =
+        [](Item& item) {
+          // An article that was taken down, or a check, is a page of WeChat's, too.
+          if (!contains_any(item.page, {"js_content", "msg_title"})) return item.give_up();
+          item.title = title(item.page);
+        },
     .article = true,
     .description = article,
     .description_rules = {.rewrites = {}, .each_once = true},

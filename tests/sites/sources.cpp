@@ -80,6 +80,16 @@ TEST(Sources, OfPicturesAreTriedInTurn) {
   }
 }
 
+TEST(Sources, AnArticleThatWasTakenDownKeepsItsLink) {
+  TestShop shop("none");
+  shop.page("mp.weixin.qq.com/s",
+            "<title></title><link href=\"//res.wx.qq.com/weixin.css\">"
+            "<img src=\"//res.wx.qq.com/warn.png\">该内容已被发布者删除");
+  ItemWorld world;
+  EXPECT_FALSE(world.run(download_weixin_article, "https://mp.weixin.qq.com/s?mid=5").finished());
+  EXPECT_TRUE(world.files().empty());
+}
+
 TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
   struct {
     const Site& site;
