@@ -6,10 +6,8 @@ namespace {
 
 std::vector<Album> boards_and_pins(AlbumRun& run) {
   const Text site = run.host("site", "huaban.com");
-  std::vector<Album> albums;
-  for (const Text& line : lines(run.text("address")))
-    if (contains_any(line, {site + "/boards/", site + "/pins/"}))
-      albums.push_back({.url = before(trim(line), "?")});
+  std::vector<Album> albums = run.typed_albums({site + "/boards/", site + "/pins/"});
+  for (Album& album : albums) album.url = before(album.url, "?");
   return albums;
 }
 

@@ -45,6 +45,7 @@ Text Visit::get(const Request& request, View marker, int tries, std::chrono::mil
   for (int i = 0; i < tries && Clock::now() < latest && !stop_asked(); ++i) {
     if (i > 0) wait(pause);
     answer = send(request);
+    latest_status_ = answer.status;
     page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     if (answer.ok() ? contains(page, marker) : !answer.try_later()) return page;
   }

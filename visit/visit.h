@@ -115,7 +115,8 @@ class Visit {
  protected:
   using MayTake = std::function<bool(const Path&)>;
   Path free_place(const Path& wanted, const MayTake& = {});
-  Text status_front_{};  // in front of each status
+  Text status_front_{};    // in front of each status
+  int latest_status_ = 0;  // of the latest page that get() asked for
 
  private:
   const VisitRun run_;

@@ -49,6 +49,7 @@ struct AlbumOrder {
 class AlbumHost : public VisitHost {
  public:
   virtual void overall(int position) = 0;  // of all albums, 0 to 100
+  virtual void pages(int) {}               // the same of an album's pages, in windows that show them
   virtual void add_row(const Album&, const Bytes& cover) = 0;
   virtual void change_row(int row, const Text& column, const Text&) = 0;
   virtual void clear_rows() = 0;
@@ -79,6 +80,8 @@ class AlbumRun : public Visit {
   bool ticked(View option) const { return text(option) == "1"; }
   void change(View option, View text);          // in the window, too
   Text typed_address(View scheme = "http://");  // of the box, without blanks; the scheme if it lacks one
+  // Those lines of the box that hold one of the marks. The box shows each once, and with a scheme.
+  std::vector<Album> typed_albums(std::initializer_list<View> marks);
   struct PageRange {
     int first, last;
   };
@@ -105,6 +108,8 @@ class AlbumRun : public Visit {
   void show_browser(View address);     // in the built-in one, whose logins hold for the requests
   int rows() const { return rows_; }
 
+  void page_done(int number, int all);  // of the album at hand
+
   // The album's folder, below the save folder; "" leaves a level out. No other album gets the last one, and
   // the same album keeps the one that it has, whatever number it bears now.
   void open(const Album&, const std::vector<Text>& levels);
@@ -115,7 +120,8 @@ class AlbumRun : public Visit {
   // Whether to ask for this page, from 1: by the album's count, or else as long as pages bring new pictures.
   bool has_page(int number, int pictures_a_page) const;
   int save(const std::vector<Shot>&);  // up to four at a time, numbered in their order; how many did not come
-  void lacks_something(View why);      // the album stays unfinished, for another reason than a missing file
+  const Path& latest_file() const { return latest_file_; }  // that it saved or found there; "": none
+  void lacks_something(View why);       // the album stays unfinished, for another reason than a missing file
   int place() const { return place_; }  // of the album in this run, from 1
   // A table that holds a row for each album of the run, below the save folder.
   void add_to_table(const Path& file, View head, View row);
@@ -128,6 +134,7 @@ class AlbumRun : public Visit {
   void end_of_list();
   void begin(const Album&);
   void end(const Album&);
+  Path unfinished_folder(const Album&) const;
   void remove_line(const Album&);
   File file_for(const Shot&);
   Answer fetch(const File&);
@@ -150,11 +157,12 @@ class AlbumRun : public Visit {
   Text problem_;                    // the latest one
 
   // Of the album at hand:
-  Path folder_;
+  Path folder_, latest_file_;
   EarlierFiles earlier_;
   int count_ = 0;   // as its site tells it; 0: unknown
   int number_ = 0;  // of the latest picture
   int pictures_ = 0, videos_ = 0, missing_ = 0;
+  int done_before_ = 0;  // pictures, when its latest folder was opened
   bool page_missing_ = false, undone_before_ = false;
   std::set<Text> addresses_;
   bool brought_new_ = true;  // the latest page

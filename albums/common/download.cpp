@@ -78,7 +78,8 @@ void AlbumRun::end(const Album& album) {
   earlier_.write();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
-  const bool unfinished = missing_ > 0 || page_missing_ || outcome.try_again;
+  // What is gone for good holds no address in the box.
+  const bool unfinished = page_missing_ || outcome.try_again || outcome.disk_full;
   outcome.try_again |= undone_before_ || unfinished;
   unfinished_ += unfinished;
   change_row(album, "state",
@@ -87,7 +88,7 @@ void AlbumRun::end(const Album& album) {
              : empty      ? "没有图片"
                           : site_.words.done);
   progress(100);
-  if (!unfinished && !empty && ticked("remove_finished")) remove_line(album);
+  if (!unfinished && (!empty || missing_ > 0) && ticked("remove_finished")) remove_line(album);
 }
 
 void AlbumRun::remove_line(const Album& album) {
@@ -108,7 +109,18 @@ Text AlbumRun::remarks() const {
   return text.empty() ? text : " " + text;
 }
 
+// Where an earlier run of this window left a part of the album.
+Path AlbumRun::unfinished_folder(const Album& album) const {
+  const auto state = album.more.find("state"), folder = album.more.find("folder");
+  if (state == album.more.end() || folder == album.more.end() || state->second == site_.words.done) return {};
+  const Path path = path_from_text(folder->second);
+  const Path below = path.lexically_relative(settings().options.save_folder);
+  return below.empty() || *below.begin() == ".." ? Path{} : path;
+}
+
 void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
+  if (const Path folder = unfinished_folder(album); !folder.empty())
+    return open_in(folder.parent_path(), album, levels.back());
   Path parent = settings().options.save_folder;
   for (std::size_t i = 0; i + 1 < levels.size(); ++i)
     if (!levels[i].empty()) parent /= to_path(safe_name(title_to_file_name(levels[i]), id_of(album)));
@@ -117,6 +129,7 @@ void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
 
 void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   count_ = static_cast<int>(::number(album.count));
+  done_before_ = pictures_ + missing_;
   const Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
   const std::optional<Path> earlier = job_.folders.find_in(parent, link);
@@ -149,6 +162,7 @@ void AlbumRun::lacks_something(View why) {
 int AlbumRun::save(const std::vector<Shot>& shots) {
   const int missing_before = missing_;
   const std::size_t known = addresses_.size();
+  latest_file_.clear();
   std::vector<File> files;
   for (const Shot& shot : shots) files.push_back(file_for(shot));
   brought_new_ = addresses_.size() > known;
@@ -219,6 +233,7 @@ void AlbumRun::take(const File& file, const Answer& answer) {
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
   if (saved) earlier_.add(kind(file), file.request.url, {.file = file.place});
+  if (saved) latest_file_ = file.place;
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
   if (site_.log_line)
@@ -238,5 +253,5 @@ void AlbumRun::show_pictures() {
   if (videos_ > 0) text += "，视频共：" + std::to_string(videos_) + " 个";
   if (missing_ > 0) text += "，失败：" + std::to_string(missing_) + " 个";
   counter(text);
-  progress(percent(pictures_ + missing_, whole));
+  progress(percent(pictures_ + missing_ - done_before_, std::max(count_, number_ - done_before_)));
 }

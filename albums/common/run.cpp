@@ -59,6 +59,20 @@ Text AlbumRun::typed_address(View scheme) {
   return address;
 }
 
+std::vector<Album> AlbumRun::typed_albums(std::initializer_list<View> marks) {
+  std::vector<Album> albums;
+  Text typed;
+  for (const Text& line : lines(remove_duplicate_lines(text("address")))) {
+    Text address = trim(line);
+    const bool names_album = contains_any(address, marks);
+    if (names_album && !contains(address, "//")) address.insert(0, "http://");
+    if (names_album) albums.push_back({.url = address});
+    typed += address + "\r\n";
+  }
+  change("address", typed);
+  return albums;
+}
+
 AlbumRun::PageRange AlbumRun::page_range() {
   const int first = std::max(1, number("first_page")), last = std::max(1, number("last_page"));
   if (first <= last) return {first, last};
@@ -83,7 +97,9 @@ bool AlbumRun::is_new(View address) {
 Text AlbumRun::page(const Request& request, View marker) {
   constexpr int tries = 3;
   Text page = get(request, marker, tries, std::chrono::milliseconds(500));
-  page_missing_ |= page.empty() && !stop_asked();
+  // Behind the last page of an album of unknown size many sites have none.
+  const bool is_end = count_ == 0 && pictures_ > 0 && latest_status_ == 404;
+  page_missing_ |= page.empty() && !is_end && !stop_asked();
   return page;
 }
 
@@ -155,6 +171,10 @@ void AlbumRun::log_time(View what) {
 
 void AlbumRun::show_browser(View address) {
   job_.host.show_browser(Text(address));
+}
+
+void AlbumRun::page_done(int number, int all) {
+  job_.host.pages(100 * number / all);
 }
 
 void AlbumRun::open_page(View address) {

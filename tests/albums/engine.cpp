@@ -8,7 +8,7 @@ namespace {
 
 // Each page of an album is a list of addresses.
 void fetch_list(AlbumRun& run, Album& album) {
-  run.open(album, {"相册", run.text("prefix") + name_of(album)});
+  run.open(album, {"相册" + run.text("batch"), run.text("prefix") + name_of(album)});
   for (int number = 1; run.has_page(number, 3); ++number) {
     std::vector<Shot> shots;
     for (const Text& line : lines(run.page(album.url + "?page=" + std::to_string(number)))) {
@@ -94,6 +94,31 @@ TEST_F(AlbumEngine, AnAlbumKeepsItsFolder) {
   EXPECT_EQ(files(), std::set<std::string>{"2_A/01.jpg"});
 }
 
+TEST_F(AlbumEngine, ALaterRunCompletesAnAlbumWhereItLies) {
+  add({.title = "A", .count = "2", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg");
+  shop.answer("a.com/2.jpg", {.status = 503});
+  download();
+  shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
+  world.order.albums[0].more.insert(world.rows[0].changed.begin(), world.rows[0].changed.end());
+  world.order.options["batch"] = "2";  // as runs with dated folders have it
+  download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg"}));
+}
+
+TEST_F(AlbumEngine, OnlyWhatCanStillComeHoldsItsAddress) {
+  world.order.options = {{"address", "http://a.com/1\r\nhttp://a.com/2"}, {"remove_finished", "1"}};
+  add({.title = "A", .count = "2", .url = "http://a.com/1"});
+  add({.title = "B", .count = "2", .url = "http://a.com/2"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg");
+  shop.page("a.com/2", "/1.jpg\n/3.jpg");
+  shop.answer("a.com/2.jpg", {.status = 404});
+  shop.answer("a.com/3.jpg", {.status = 503});
+  download();
+  EXPECT_EQ(state(0), "1个下载失败");
+  EXPECT_EQ(lines(world.order.options["address"]), std::vector<Text>{"http://a.com/2"});
+}
+
 TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {
   add({.title = "A", .count = "1", .url = "http://a.com/1"});
   write_file(world.wishes.options.save_folder, "a file");
@@ -108,6 +133,18 @@ TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {
   download();
   EXPECT_EQ(shop.requests_for("a.com/1"), 2);
   EXPECT_EQ(files(), (std::set<std::string>{"A/00001.jpg", "A/00002.jpg"}));
+}
+
+TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsBehindItsLastPage) {
+  for (const int status : {404, 403}) {
+    const Text number = std::to_string(status);
+    add({.title = number, .url = "http://a.com/" + number});
+    shop.page("a.com/" + number + "?page=1", "/1.jpg");
+    shop.answer("a.com/" + number + "?page=2", {.status = status});
+  }
+  download();
+  EXPECT_EQ(state(0), "下载完成");
+  EXPECT_EQ(state(1), "下载失败");  // the site turned us away
 }
 
 TEST_F(AlbumEngine, AStopEndsTheWorkBetweenTwoFiles) {
