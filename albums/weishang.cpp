@@ -20,12 +20,7 @@ Text site_mark(const AlbumRun& run) {
 }
 
 std::vector<Album> addresses(AlbumRun& run) {
-  std::vector<Album> albums;
-  const Text typed = remove_duplicate_lines(run.text("address"));
-  run.change("address", typed);
-  for (const Text& line : lines(typed))
-    if (contains_any(line, {site_mark(run), "shop_detail/", "goods_list/"}))
-      albums.push_back({.url = trim(line)});
+  const std::vector<Album> albums = run.typed_albums({site_mark(run), "shop_detail/", "goods_list/"});
   if (albums.empty()) {
     run.refuse("请复制正确的微商相册网址！");
   } else if (!run.ticked("pictures") && !run.ticked("videos")) {
@@ -56,15 +51,17 @@ struct Post {
   std::vector<Text> pictures{};
 };
 
-std::vector<Post> posts_in(const Text& page) {
+// Lists of videos name them by another key, and some posts have both.
+std::vector<Post> posts_in(const Text& page, bool videos) {
+  const View key = videos ? "videoUrl" : "videoURL", other_key = videos ? "videoURL" : "videoUrl";
   std::vector<Post> posts;
   for (const Text& entry : entries(page, "\"share_time", "")) {
     Post post{.time = json_value(entry, "time_stamp"),
               .description = replace(replace(json_value(entry, "title"), "\n", " "), "?", ""),
               .link = json_value(entry, "link"),
-              .video = json_value(entry, "videoURL"),
+              .video = json_value(entry, key),
               .pictures = json_items(json_value(entry, "imgsSrc"))};
-    if (post.video.empty()) post.video = json_value(entry, "videoUrl");
+    if (post.video.empty()) post.video = json_value(entry, other_key);
     posts.push_back(std::move(post));
   }
   return posts;
@@ -86,12 +83,16 @@ class Pass {
     const Text query = this->query();
     const auto [first, last] = run_.page_range();
     Text latest;
+    std::set<Text> seen;  // a page may begin with the last post of the one before
     for (int page = first; page <= last && run_.going(); ++page) {
-      const std::vector<Post> posts = posts_in(this->page(query, latest));
-      if (posts.empty() || posts.back().time == latest) return;
-      latest = posts.back().time;
+      const std::vector<Post> posts = posts_in(this->page(query, latest), videos_);
+      const std::size_t known = seen.size();
       for (const Post& post : posts)
-        if (run_.going()) videos_ ? save_video(post) : save_post(post);
+        if (run_.going() && seen.insert(post.time + post.link + post.description).second)
+          videos_ ? save_video(post) : save_post(post);
+      run_.page_done(page - first + 1, last - first + 1);
+      if (seen.size() == known) return;
+      latest = posts.back().time;
     }
   }
 
@@ -114,11 +115,13 @@ class Pass {
                          (latest.empty() ? "" : "&time_stamp=" + latest) +
                          "&_=" + std::to_string(current_time_millis());
     Text page = run_.page(address);
-    if (contains(page, "系统优化成功，请重新登陆")) {
-      run_.get(album_.url);
+    constexpr View refusal = "系统优化成功，请重新登陆";
+    if (contains(page, refusal)) {
+      run_.send({.url = album_.url});
       page = run_.page(address);
+      if (contains(page, refusal)) run_.lacks_something("网站要求重新登录，请稍后再试。");
     }
-    if (album_.title.empty()) open_album(json_value(page, "shop_name"));
+    if (album_.title.empty() && contains(page, "\"share_time")) open_album(json_value(page, "shop_name"));
     return page;
   }
 
@@ -133,12 +136,12 @@ class Pass {
   bool by_kind() const { return run_.text("layout") == "二级分类"; }
   bool with_videos() const { return run_.ticked("videos") && !run_.ticked("videos_apart"); }
 
-  // The end of the link keeps posts with the same words apart.
-  static Text title_of(const Post& post) {
-    const Text& link = post.link;
-    return title_to_file_name(post.description) +
-           link.substr(link.size() - std::min<std::size_t>(5, link.size()));
+  // Keeps posts with the same words apart.
+  static Text end_of_link(const Post& post) {
+    return post.link.substr(post.link.size() - std::min<std::size_t>(5, post.link.size()));
   }
+
+  static Text title_of(const Post& post) { return title_to_file_name(post.description) + end_of_link(post); }
 
   Album row_of(const Post& post, const Text& kind, std::size_t count) {
     Text& number = run_.value("posts");
@@ -166,21 +169,25 @@ class Pass {
     run_.add_row(row);
     write_record(post, row);
     std::vector<Shot> shots;
-    if (!video.empty()) shots.push_back({.url = video, .name = row.title, .video = true});
+    if (!video.empty()) shots.push_back({.url = video, .name = end_of_link(post), .video = true});
     int number = flat() ? highest_number(run_.folder()) : 0;
     for (const Text& picture : post.pictures)
       shots.push_back({.url = picture,
                        .name = flat() ? padded(++number, 5) : std::to_string(++number),
                        .any_name = flat()});
-    end(post, row, shots);
+    end(row, shots);
+    Text addresses;
+    for (const Shot& shot : shots) addresses += complete_address(album_.url, shot.url) + ";";
+    add_to_table(post, run_.folder(), row.count, addresses);
   }
 
-  // New pictures are numbered behind those that are there.
+  // New pictures are numbered behind those that are there. Texts and videos may begin with a number, too.
   static int highest_number(const Path& folder) {
     int highest = 0;
     std::error_code ignored;
     for (const auto& file : std::filesystem::directory_iterator(folder, ignored))
-      highest = std::max(highest, static_cast<int>(number(to_text(file.path().stem()))));
+      if (const Text name = to_text(file.path().filename()); names_picture(name))
+        highest = std::max(highest, static_cast<int>(number(name)));
     return highest;
   }
 
@@ -189,22 +196,32 @@ class Pass {
     run_.open_in(by_kind() ? album_folder() : album_folder().parent_path(), album_,
                  by_kind() ? "视频" : name_of(album_));
     run_.add_row(row);
-    if (!contains(post.video, site_mark(run_).substr(1))) return run_.change_row(row, "state", "未下载");
-    end(post, row, {{.url = post.video, .name = folder_name(post, row), .ending = ".mp4", .video = true}});
+    const bool on_site = contains(post.video, site_mark(run_).substr(1));
+    if (on_site) {
+      end(row, {{.url = post.video,
+                 .name = folder_name(post, row),
+                 .ending = ".mp4",
+                 .video = true,
+                 .any_name = true}});  // its number grows with each new post
+    } else {
+      run_.change_row(row, "state", "未下载");
+    }
+    add_to_table(post, on_site ? run_.latest_file() : Path{}, row.count, post.video);
   }
 
-  void end(const Post& post, const Album& row, const std::vector<Shot>& shots) {
+  void end(const Album& row, const std::vector<Shot>& shots) {
     const int missing = run_.save(shots);
     run_.change_row(row, "state",
                     missing > 0         ? std::to_string(missing) + "个下载失败"
                     : run_.stop_asked() ? "已停止"
                                         : "完成");
+  }
+
+  void add_to_table(const Post& post, const Path& place, const Text& count, const Text& addresses) {
     if (!run_.ticked("table")) return;
-    Text addresses;
-    for (const Shot& shot : shots) addresses += complete_address(album_.url, shot.url) + ";";
     run_.add_to_table(album_folder() / to_path(name_of(album_) + ".xls"), table_head,
-                      table_row({datetime_to_text(time_of(post)), post.description,
-                                 path_in_text(run_.folder()), row.count, addresses}));
+                      table_row({datetime_to_text(time_of(post)), videos_ ? title_of(post) : post.description,
+                                 path_in_text(place), count, addresses}));
   }
 
   void write_record(const Post& post, const Album& row) {
@@ -221,7 +238,9 @@ class Pass {
 };
 
 void fetch_album(AlbumRun& run, Album& album) {
-  run.get(album.url);  // the interface answers only those who saw the album's page
+  if (!run.ticked("pictures") && !run.ticked("videos_apart"))
+    return run.lacks_something("只下载小视频时，请勾选“单独下载视频”。");
+  run.send({.url = album.url});  // the interface answers only those who saw the album's page
   run.wait(std::chrono::seconds(3));
   if (run.ticked("pictures")) Pass(run, album, false).save_posts();
   if (run.ticked("videos") && run.ticked("videos_apart")) Pass(run, album, true).save_posts();

@@ -314,18 +314,23 @@ void AlbumWindow::counter(const Text& text) {
   show_text("counter", text);
 }
 
-void AlbumWindow::progress(int position) {
+void AlbumWindow::show_bar(const char* what, int position) {
   post([=, this] {
     for (auto* bar : findChildren<QProgressBar*>())
-      if (told(bar, "shows") == "pictures") bar->setValue(position);
+      if (told(bar, "shows") == what) bar->setValue(position);
   });
 }
 
+void AlbumWindow::progress(int position) {
+  show_bar("pictures", position);
+}
+
 void AlbumWindow::overall(int position) {
-  post([=, this] {
-    for (auto* bar : findChildren<QProgressBar*>())
-      if (told(bar, "shows") == "albums") bar->setValue(position);
-  });
+  show_bar("albums", position);
+}
+
+void AlbumWindow::pages(int position) {
+  show_bar("pages", position);
 }
 
 void AlbumWindow::change_option(const Text& option, const Text& text) {

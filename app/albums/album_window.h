@@ -38,6 +38,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void counter(const Text&) override;
   void progress(int position) override;
   void overall(int position) override;
+  void pages(int position) override;
   void add_row(const Album&, const Bytes& cover) override;
   void change_row(int row, const Text& column, const Text&) override;
   void clear_rows() override;
@@ -48,6 +49,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void show_browser(const Text& address) override;
   void post(std::function<void()>);
   void show_text(const char* where, const Text&);
+  void show_bar(const char* what, int position);
 
   void connect_buttons();
   void connect_boxes();

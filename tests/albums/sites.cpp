@@ -75,6 +75,27 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
   expect_saved(expected, saved);
 }
 
+TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
+  TestShop shop("weishang");
+  AlbumWorld world;
+  world.order.options = {{"address", "www.szwego.com/static/index.html#/shop_detail/A201812"},
+                         {"pictures", "1"},
+                         {"last_page", "9"},
+                         {"layout", "不分类"},
+                         {"record_description", "1"}};  // texts whose names begin with a number
+  const auto pictures = [&] {
+    std::set<std::string> names;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
+      if (file.is_regular_file() && file.path().extension() != ".txt") names.insert(file.path().filename());
+    return names;
+  };
+  const std::set<std::string> all{"00001.jpg", "00002.jpg", "00003.png", "00004.jpg"};
+  for (int run = 1; run <= 2; ++run) {
+    world.run(download_weishang_albums, AlbumWork::download);
+    EXPECT_EQ(pictures(), all);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(All, AlbumSites, testing::ValuesIn([] {
                            std::vector<std::string> names;
                            for (const auto& [name, site] : sites) names.push_back(name);
