@@ -101,8 +101,11 @@ void list_albums(AlbumRun& run) {
   if (account.empty()) return run.refuse("没有登录QQ，无法获取相册。");
   Text list = first_list(run, owner, account);
   const bool whole = number(json_value(list, "pic_num")) >= number(json_value(list, "albumnum"));
-  if (!whole || !contains(list, "\"allowAccess\""))
-    if (const Text longer = paged_list(run, owner, account); !longer.empty()) list = longer;
+  if (!whole || !contains(list, "\"allowAccess\"")) {
+    const Text longer = paged_list(run, owner, account);
+    if (longer.empty() && (!whole || list.empty())) run.lacks_something({});
+    if (!longer.empty()) list = longer;
+  }
   std::vector<Album> albums;
   for (const Text& album : entries(list, "\"allowAccess\"", "")) {
     const Text id = json_value(album, "id"), name = json_value(album, "name"),
@@ -181,9 +184,12 @@ Text save(AlbumRun& run, const std::vector<Photo>& photos) {
 
 void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.place()) + "_" + name_of(album)});
-  const Text list = run.get(proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
-                            "?uin=" + album.owner + "&albumid=" + album.url);
-  const std::vector<Photo> photos = photos_in_xml(list);
+  // Without this list the pages below do.
+  const Answer list =
+      run.send({.url = proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
+                       "?uin=" + album.owner + "&albumid=" + album.url});
+  const std::vector<Photo> photos =
+      photos_in_xml(list.ok() ? page_bytes_to_text(list.body, list.type) : Text{});
   Text notes = save(run, photos);
   for (int number = 1; photos.empty() && run.has_page(number, photos_a_page); ++number) {
     if (number > 1) run.wait(std::chrono::milliseconds(random_between(1111, 3333)));
