@@ -26,7 +26,8 @@ std::vector<Text> pictures_of(const AlbumRun& run, const Text& post, const Text&
   Text owner = json_value(post, "site_id");
   if (number(owner) < 1) owner = json_value(post, "author_id");
   if (number(owner) < 1) owner = last_part(post_address.substr(0, post_address.size() - 1));
-  for (const Text& id : json_values(post, "img_id"))
+  // Behind them stands the cover, once more.
+  for (const Text& id : json_values(before(post, "}],"), "img_id"))
     pictures.push_back("http://" + run.host("pictures", "photo.tuchong.com") + "/" + owner + "/f/" + id +
                        ".jpg");
   return pictures;

@@ -55,11 +55,12 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的有图相册网址！\r\n\r\n如：https://" + site_of(run) + "/123456");
   const bool all = !run.ticked("some_pages");
   const auto [first, last] = all ? AlbumRun::PageRange{1, 1000} : run.page_range();
-  for (int number = first; number <= last && run.going(); ++number) {
+  for (int number = first, rows = 0; number <= last && run.going(); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     address = "https://" + site_of(run) + "/" + account + "/" + std::to_string(number);
     const Text page = built_page(run, address, "\"photos-item\"");
-    const std::vector<Album> albums = albums_in(page, address);
+    std::vector<Album> albums = albums_in(page, address);
+    for (Album& album : albums) album.more["number"] = std::to_string(++rows);
     run.add_rows(albums);
     if (albums.empty() || (all && number >= last_page(page))) break;
   }
