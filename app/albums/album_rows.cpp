@@ -97,6 +97,7 @@ void AlbumWindow::clear_rows() {
 
 void AlbumWindow::tick_all() {
   auto* box = findChild<QCheckBox*>(QStringLiteral("全选项"));
+  if (albums_.empty() && box->property("needsRows").toBool()) return box->setChecked(false);
   const bool ticked = box->isChecked();
   for (int row = 0; row < list_->topLevelItemCount(); ++row)
     list_->topLevelItem(row)->setCheckState(0, ticked ? Qt::Checked : Qt::Unchecked);
