@@ -104,9 +104,11 @@ Path FolderBook::notes_of(const Bytes& path) const {
 }
 
 void FolderBook::write_down(const Bytes& path, const Text& owner) {
+  writable_ = append_file(file_, owner + "	" + path + "
+");
+  if (!writable_) return;
   const auto entry = owners().insert_or_assign(path, owner).first;
   by_link_.emplace(std::hash<Text>()(owner), &*entry);
-  append_file(file_, owner + "\t" + path + "\n");
 }
 
 std::optional<Path> FolderBook::find_in(const Path& parent, View link) {
@@ -139,5 +141,5 @@ Path FolderBook::claim(const Path& wanted, View link) {
   if (last > 0 && is_free_in_any_case(numbered(wanted, last))) last = 0;  // the user has moved them away
   while (!try_to_take(numbered(wanted, ++last), link)) {
   }
-  return numbered(wanted, last);
+  return writable_ ? numbered(wanted, last) : Path();
 }

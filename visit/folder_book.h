@@ -1,6 +1,7 @@
 #pragma once
 // Which link a folder or file was made for, also in earlier runs: two items never share one. The program has
 // one book; any thread may ask it.
+#include <atomic>
 #include <mutex>
 #include <unordered_map>
 
@@ -9,13 +10,15 @@
 class FolderBook {
  public:
   explicit FolderBook(Path file) : file_(std::move(file)) {}  // read when it is first asked
-  // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again.
+  // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again. "" when that
+  // can't be written down: after the next start, what is saved there would be saved a second time.
   Path claim(const Path& wanted, View link);
   // The folder in `parent` that this link has, whatever its name.
   std::optional<Path> find_in(const Path& parent, View link);
-  bool take(const Path& place, View link);   // false: it is another link's
-  void adopt(const Path& place, View link);  // a file that no link is known for
-  Path notes(const Path& folder) const;      // where its item keeps what it knows of its files
+  bool take(const Path& place, View link);     // false: it is another link's
+  void adopt(const Path& place, View link);    // a file that no link is known for
+  Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
+  bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
 
  private:
   using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link
@@ -31,6 +34,7 @@ class FolderBook {
   std::unordered_multimap<std::size_t, const Owners::value_type*> by_link_;
   // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
   std::unordered_map<Bytes, int> last_claimed_;
+  std::atomic<bool> writable_ = true;
   const Path file_;
 };
 

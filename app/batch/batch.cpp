@@ -18,6 +18,13 @@ bool wants_pictures(const Options& o) {
          o.review_pictures || o.mobile_description;
 }
 
+bool is_full(const Path& folder) {
+  constexpr std::uintmax_t least = 1 << 16;
+  std::error_code error;
+  const auto space = std::filesystem::space(folder, error);
+  return !error && space.available < least;
+}
+
 // For a file system that refuses the name as it is.
 Text plainest_name(View name) {
   Text plain;
@@ -255,7 +262,10 @@ void Batch::item_ended(const Outcome& outcome) {
   if (state_ == BatchState::stopping) return end("已停止下载！");
   if (!outcome.disk_full) return go_on_after_pause(settings.options.pause * outcome.pauses);
   end("磁盘已满，已停止下载！");
-  world_.window.message("磁盘空间不足，已停止下载！未完成的链接仍在地址框中。");
+  // What the program must remember lies there: without it, items would be saved a second time.
+  const Path& full = is_full(world_.data_folder) ? world_.data_folder : settings.options.save_folder;
+  world_.window.message(
+      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + to_text(full));
 }
 
 void Batch::end_of_list() {

@@ -72,6 +72,10 @@ void open_folder(Item& item) {
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
     work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), item.link);
+    if (work.item_folder.empty()) {
+      work.outcome.disk_full = true;
+      return work.give_up();
+    }
     remove_temporary_files(work.item_folder);
   }
   if (!make_folders(work.item_folder)) {
@@ -101,5 +105,7 @@ Path Item::place(const Path& folder, View name) {
   const auto may_take = [&](const Path& place) {
     return !work.beside_others || work.run.folders.take(place, link);
   };
-  return free_place(folder / to_path(safe_name(name, name_without_title(work.names))), may_take);
+  const Path place = free_place(folder / to_path(safe_name(name, name_without_title(work.names))), may_take);
+  outcome.disk_full |= work.beside_others && !work.run.folders.writable();
+  return place;
 }

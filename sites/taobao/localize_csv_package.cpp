@@ -277,6 +277,8 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
 void localize(Row& row, const Path& output, const Text& link) {
   row.title = title_to_file_name(utf8_to_gbk(row.text("title")));
   row.folder = item_folder(row, output, link);
+  row.work.outcome.disk_full |= row.folder.empty();
+  if (row.folder.empty()) return;
   for (const Kind kind : {Kind::main, Kind::description, Kind::mobile, Kind::sku})
     make_folders(row.place(kind, {}));
   localize_description(row);
@@ -322,6 +324,10 @@ void localize_package(Item& item) {
   name += to_path("_CSV文件下图");
   const Path folder = work.run.batch.items_folder(work.settings().options.save_folder) / name;
   const Path output = work.run.folders.claim(folder, item.link);
+  if (output.empty()) {
+    work.outcome.disk_full = true;
+    return work.give_up();
+  }
   PackagePictures pictures{output / to_path("CSV数据包")};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {

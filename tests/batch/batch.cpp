@@ -203,6 +203,15 @@ TEST_F(BatchTest, FullDiskStopsTheBatch) {
   EXPECT_EQ(desktop.power_offs, 0);
 }
 
+TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
+  make_folders(folder / "data" / "folders.txt");  // can't be written, as on a full disk
+  settings.options.remove_finished_links = true;
+  run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
+  EXPECT_EQ(files(), std::vector<std::string>{});
+  EXPECT_EQ(window.box.size(), 2u);
+  EXPECT_EQ(window.messages.size(), 1u);
+}
+
 TEST_F(BatchTest, EndActions) {
   for (const AfterBatch after : {AfterBatch{}, {.close_program = true}, {.power_off = true}, {true, true}}) {
     window.quits = desktop.power_offs = 0;
