@@ -257,6 +257,7 @@ void MainWindow::open_stitch_window() {
 
 // Each once: two windows of a site would write the same files.
 void MainWindow::open_albums(const AlbumTool& tool) {
+  preferences_.take_edits();
   const QString name = QStringView(tool.entry).toString();
   auto* window = findChild<AlbumWindow*>(name);
   if (!window) {

@@ -21,9 +21,11 @@ Text plain_field(Text field) {
   return runs_as_formula(field) ? "'" + field : field;
 }
 
-// A quote in front would make the spreadsheet read on to the next one, over rows and columns.
+// A quote in front would make the spreadsheet read on to the next one, over rows and columns. Commas and
+// semicolons part fields there, too.
 Text table_field(const Text& field) {
-  return field.starts_with('"') ? quoted_field(field) : plain_field(field);
+  const bool needs_quotes = field.starts_with('"') || field.find_first_of(",;") != Text::npos;
+  return needs_quotes ? quoted_field(field) : plain_field(field);
 }
 
 }  // namespace

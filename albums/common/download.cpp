@@ -134,6 +134,7 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
   const std::optional<Path> earlier = job_.folders.find_in(parent, link);
   folder_ = earlier ? *earlier : job_.folders.claim(wanted, link);
+  outcome.disk_full |= folder_.empty();
   earlier_.write();
   earlier_ = {};
   earlier_.read(job_.folders.notes(folder_), folder_);
@@ -160,6 +161,7 @@ void AlbumRun::lacks_something(View why) {
 }
 
 int AlbumRun::save(const std::vector<Shot>& shots) {
+  if (folder_.empty()) return 0;
   const int missing_before = missing_;
   const std::size_t known = addresses_.size();
   latest_file_.clear();

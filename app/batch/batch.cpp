@@ -280,6 +280,7 @@ void Batch::end_of_list() {
 
 void Batch::end(View how) {
   ++pause_;
+  tables_.reset();
   const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
   world_.window.status("（" + run_.link_number_text + "）" + Text(how) + failures() + skipped +
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));

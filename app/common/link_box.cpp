@@ -147,12 +147,15 @@ void LinkBox::paste_text(const QMimeData* data) {
   text.contains(u'\n') ? paste_lines(text) : QPlainTextEdit::insertFromMimeData(data);
 }
 
-// What is pasted behind a link begins a line of its own.
+// What is pasted into or behind a link begins a line of its own below it.
 void LinkBox::paste_lines(const QString& text) {
   QTextCursor edit = textCursor();
   edit.beginEditBlock();
   edit.removeSelectedText();
-  if (!edit.atBlockStart()) edit.insertText(QStringLiteral("\n"));
+  if (!edit.atBlockStart()) {
+    edit.movePosition(QTextCursor::EndOfBlock);
+    edit.insertText(QStringLiteral("\n"));
+  }
   const bool line_follows = !edit.atBlockEnd() && !text.endsWith(u'\n');
   edit.insertText(line_follows ? text + u'\n' : text);
   edit.endEditBlock();

@@ -1,4 +1,5 @@
 #include "sites/common/work.h"
+#include "toolkit/links.h"
 #include "visit/ahead.h"
 
 Item::Item(const Site& site, const ItemRun& run) : Visit(run, site.key, run.batch.current_link) {
@@ -81,5 +82,5 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
 void Item::add_rows(View table, View head, View rows) {
   const ItemRun& run = work().run;
   const Path file = run.batch.folder(settings().options.save_folder) / to_path(table);
-  if (!run.tables.add_row(file, head, rows)) outcome.try_again = true;
+  if (!run.tables.add_item(file, head, http_form(link), rows)) outcome.try_again = true;
 }

@@ -335,6 +335,12 @@ TEST_F(MainWindowTest, PastedAndCopiedLinksGetLinesOfTheirOwn) {
   box.take(&pasted);
   EXPECT_EQ(box.toPlainText(), QStringLiteral("https://a.com/1\nhttps://a.com/th%E1%BB%9Di?id=2"));
   box.moveCursor(QTextCursor::Start);
+  box.moveCursor(QTextCursor::Right);  // as a drop in the middle of a line
+  pasted.clear();
+  pasted.setText(QStringLiteral("https://a.com/3 "));
+  box.take(&pasted);
+  EXPECT_TRUE(box.toPlainText().startsWith(QStringLiteral("https://a.com/1\nhttps://a.com/3\n")));
+  box.moveCursor(QTextCursor::Start);
   pasted.clear();
   pasted.setText(QStringLiteral("5"));  // a piece of an address, to mend it by hand
   box.moveCursor(QTextCursor::EndOfLine);

@@ -85,7 +85,7 @@ TEST(Texts, RecordsListPicturesAndItems) {
             "\r\n\r\nSKU属性图：\r\n1\r\n\r\n【本地】SAVE/Dress "
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n"
             "\r\n\r\n细节图【远程】：\r\n\r\nhttp://i.test.com/d.jpg");
-  const Text row = "店\tDress,  \"red\"\thttp://www.test.com/item?id=";
+  const Text row = "店\t\"Dress,  \"\"red\"\"\"\thttp://www.test.com/item?id=";
   const Text addresses =
       "\thttp://i.test.com/b.jpg|http://i.test.com/a.jpg|\thttp://i.test.com/c.jpg|\t12.50\t\r\n";
   EXPECT_EQ(text_of(world, "下图记录.xls"), "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号\r\n" +

@@ -22,7 +22,7 @@ TEST(Records, ExcludedWordsAreWholeLines) {
 
 TEST(Records, RowsKeepTheirColumnsAndRunNothing) {
   EXPECT_EQ(table_row({"", "a\tb\r\nc", "1,5", "=1+1", "-3.5", "@x", "\"q\" w", ""}),
-            "\ta b  c\t1,5\t'=1+1\t-3.5\t'@x\t\"\"\"q\"\" w\"\t");
+            "\ta b  c\t\"1,5\"\t'=1+1\t-3.5\t'@x\t\"\"\"q\"\" w\"\t");
 }
 
 TEST(Clock, TimesAreWrittenWithoutLeadingZeros) {
