@@ -104,8 +104,7 @@ Path FolderBook::notes_of(const Bytes& path) const {
 }
 
 void FolderBook::write_down(const Bytes& path, const Text& owner) {
-  writable_ = append_file(file_, owner + "	" + path + "
-");
+  writable_ = append_file(file_, owner + "\t" + path + "\n");
   if (!writable_) return;
   const auto entry = owners().insert_or_assign(path, owner).first;
   by_link_.emplace(std::hash<Text>()(owner), &*entry);

@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
@@ -429,6 +430,21 @@ TEST_F(MainWindowTest, StartButtonStaysInSightOnASmallScreen) {
     QApplication::processEvents();
     EXPECT_EQ(program.window.size(), size);
     EXPECT_EQ(button.visibleRegion().boundingRect(), button.rect()) << size.width();
+  }
+}
+
+TEST_F(MainWindowTest, EveryToolFitsOnASmallScreen) {
+  Started program(folder);
+  for (QAction* tool : program.get<QMenu>(u"tools_menu").actions()) {
+    if (tool->menu() || tool->isSeparator()) continue;
+    tool->trigger();
+    QApplication::processEvents();
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      if (!window->isVisible() || window == &program.window) continue;
+      const QSize least = window->minimumSizeHint(), room(630, 360);  // at 200 %: 1280 × 800
+      EXPECT_EQ(least.boundedTo(room), least) << window->windowTitle().toStdString();
+      window->close();
+    }
   }
 }
 
