@@ -57,7 +57,10 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Path wanted = folder / to_path(file_name(link, batch.position_number));
   if (is_there(wanted)) run.folders.adopt(wanted, link);  // from an earlier run
   const Path file = run.folders.claim(wanted, link);
-  if (file.empty()) return {.try_again = true, .failed = 1, .disk_full = true};
+  if (file.empty()) {
+    run.host.status(number + "磁盘空间不足，无法继续保存！");
+    return {.try_again = true, .failed = 1, .disk_full = true};
+  }
   if (is_there(file)) return {.page_found = true};
 
   const Answer answer = fetch(run, link, file);

@@ -435,17 +435,20 @@ TEST_F(MainWindowTest, StartButtonStaysInSightOnASmallScreen) {
 
 TEST_F(MainWindowTest, EveryToolFitsOnASmallScreen) {
   Started program(folder);
+  int opened = 0;
   for (QAction* tool : program.get<QMenu>(u"tools_menu").actions()) {
     if (tool->menu() || tool->isSeparator()) continue;
     tool->trigger();
     QApplication::processEvents();
     for (QWidget* window : QApplication::topLevelWidgets()) {
       if (!window->isVisible() || window == &program.window) continue;
+      ++opened;
       const QSize least = window->minimumSizeHint(), room(630, 360);  // at 200 %: 1280 × 800
       EXPECT_EQ(least.boundedTo(room), least) << window->windowTitle().toStdString();
       window->close();
     }
   }
+  EXPECT_GT(opened, 10);
 }
 
 TEST_F(MainWindowTest, NewerVersionsAreOfferedAsTheUserWants) {

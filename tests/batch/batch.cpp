@@ -208,6 +208,7 @@ TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
   EXPECT_EQ(files(), std::vector<std::string>{});
+  EXPECT_TRUE(contains(window.statuses.back(), "磁盘空间不足"));
   EXPECT_EQ(window.box.size(), 2u);
   EXPECT_EQ(window.messages.size(), 1u);
 }
