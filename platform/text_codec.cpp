@@ -197,34 +197,32 @@ std::u16string gbk_to_utf16(View text) {
   return out;
 }
 
-Text utf16_to_gbk(std::u16string_view text) {
-  Text out;
+namespace {
+
+template <class Append>
+std::string from_utf16(std::u16string_view text, Append append) {
+  std::string out;
   out.reserve(text.size() * 2);
   while (!text.empty()) {
     const Character c = read_utf16(text);
     if (c.code < 0x80) {
       out += static_cast<char>(c.code);
     } else {
-      append_gbk(out, c.code);
+      append(out, c.code);
     }
     text.remove_prefix(c.length);
   }
   return out;
 }
 
+}  // namespace
+
+Text utf16_to_gbk(std::u16string_view text) {
+  return from_utf16(text, append_gbk);
+}
+
 Bytes utf16_to_utf8(std::u16string_view text) {
-  Bytes out;
-  out.reserve(text.size() * 2);
-  while (!text.empty()) {
-    const Character c = read_utf16(text);
-    if (c.code < 0x80) {
-      out += static_cast<char>(c.code);
-    } else {
-      append_utf8(out, c.code);
-    }
-    text.remove_prefix(c.length);
-  }
-  return out;
+  return from_utf16(text, append_utf8);
 }
 
 std::u16string utf8_to_utf16(View bytes) {
