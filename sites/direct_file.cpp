@@ -32,14 +32,11 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
                             Outcome& outcome) {
   const WatermarkSettings& marks = settings.watermark;
   const PictureFilterSettings& limits = settings.store.pictures;
-  const bool text = marks.text_on(PictureKind::main), logo = marks.picture_on(PictureKind::main);
-  if (!text && !logo && !limits.xx29) return true;
+  if (!wants_marks(marks, PictureKind::main) && !limits.xx29) return true;
   std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
   if (!picture) return true;
-  if (text)
-    picture->apply_text_watermark(marks, middle_words(marks, {batch.batch_subfolder, batch.items_done}));
-  if (limits.xx29) picture->resize_to_width(limits.nl29);
-  if (logo) picture->apply_picture_watermark(marks);
+  apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
+              limits.xx29 ? limits.nl29 : 0);
   outcome.too_large = picture->too_large();
   return write_file(file, picture->bytes());
 }

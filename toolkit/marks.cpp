@@ -10,8 +10,9 @@ bool wants_marks(const WatermarkSettings& settings, PictureKind kind) {
 }
 
 void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKind kind,
-                 const MarkWords& words) {
+                 const MarkWords& words, int widest) {
   if (settings.text_on(kind)) picture.apply_text_watermark(settings, middle_words(settings, words));
+  picture.resize_to_width(widest);
   if (settings.picture_on(kind)) picture.apply_picture_watermark(settings);
 }
 

@@ -9,7 +9,8 @@ struct MarkWords {  // the user chose one of them for the middle of the text
 };
 Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
-void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&);
+// With a width, the picture is made smaller between the text and the logo.
+void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&, int widest = 0);
 struct Marked {
   Bytes bytes;  // as they came, if no mark is wanted
   bool too_large = false;

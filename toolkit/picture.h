@@ -23,7 +23,7 @@ class Picture {
   bool too_large() const;  // a change was asked and left undone for that
   int width() const;
   int height() const;
-  void resize_to_width(int most);  // only when it is wider
+  void resize_to_width(int most);  // only when it is wider; 0: no limit
   void apply_text_watermark(const WatermarkSettings&, View middle);
   void apply_picture_watermark(const WatermarkSettings&);
   // To be shown or joined: stretched to this size, but never larger than it is. Null when it can't be read.

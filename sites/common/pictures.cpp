@@ -160,15 +160,10 @@ class PictureStep {
     if (!wants_marks(marks, kind_) && !measure && orders_.widest == 0) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     if (!picture) return;
-    const auto scale = [&](Orders::Scale when) {
-      if (orders_.widest > 0 && orders_.scale == when) picture->resize_to_width(orders_.widest);
-    };
-    const Text words = middle_words(marks, work_.mark_words());
-    scale(Orders::Scale::first);
-    if (marks.text_on(kind_)) picture->apply_text_watermark(marks, words);
-    scale(Orders::Scale::before_logo);
-    if (marks.picture_on(kind_)) picture->apply_picture_watermark(marks);
-    scale(Orders::Scale::last);
+    const auto widest = [&](Orders::Scale when) { return orders_.scale == when ? orders_.widest : 0; };
+    picture->resize_to_width(widest(Orders::Scale::first));
+    apply_marks(*picture, marks, kind_, work_.mark_words(), widest(Orders::Scale::before_logo));
+    picture->resize_to_width(widest(Orders::Scale::last));
     fetched.too_large = picture->too_large();
     fetched.width = picture->width();
     fetched.height = picture->height();
