@@ -19,12 +19,6 @@ struct Request {
   bool media = false;  // a picture or video is asked for: a web page in its place is a failure
 };
 
-// For the interfaces that were always asked by another agent.
-inline const std::vector<Text> interface_headers{
-    "User-Agent: Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1; Horv5; .NET CLR 2.0.50727; "
-    ".NET CLR 3.0.04506.648; .NET CLR 3.5.21022)",
-    "Content-Type: application/x-www-form-urlencoded"};
-
 // For sites that give their pages only to something like a browser.
 inline const std::vector<Text> browser_headers{
     "User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:67.0) Gecko/20100101 Firefox/67.0",

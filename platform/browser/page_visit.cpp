@@ -86,7 +86,6 @@ void PageVisit::judge(const QVariantList& seen) {
   const bool is_there =
       protocol.startsWith(QStringLiteral("http")) && seen.value(1) != QStringLiteral("loading");
   Text source = is_there ? from_qstring(seen.value(2).toString()) : Text();
-  if (is_there && profile.normalise) source = profile.normalise(std::move(source));
 
   const bool needs_user = is_there && profile.needs_user && profile.needs_user(source);
   if (is_there && (profile.ready ? profile.ready(source) : !needs_user))

@@ -17,7 +17,6 @@ struct LoginForm {
 struct PageProfile {
   std::function<bool(View page)> ready{};       // null: loaded is enough
   std::function<bool(View page)> needs_user{};  // a login or a check: the window is shown until it is passed
-  std::function<Text(Text page)> normalise{};   // before both tests, and in the answer
   Text hint{};                                  // caption of the window
   bool visible = false;                         // shown from the start
   bool closing_goes_on = false;  // as the hint tells: the user closes the window when he sees what is wanted

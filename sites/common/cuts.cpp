@@ -122,6 +122,10 @@ Text full_size(View address) {
   return picture;
 }
 
+Text alibaba_video(const Item& item, View role, View id) {
+  return "//" + item.host(role, "cloud.video.taobao.com") + "/play/u/1/p/1/e/6/t/1/" + Text(id) + ".mp4";
+}
+
 Text na(View id, std::size_t last) {
   return "NA" + Text(id.substr(id.size() - std::min(last, id.size())));
 }

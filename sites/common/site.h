@@ -163,6 +163,8 @@ std::vector<RemotePicture> pictures_anywhere(View page);
 std::vector<RemotePicture> addresses_anywhere(View text);
 // Of a picture in a smaller size on Alibaba's servers, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
 Text full_size(View address);
+// Of a video on the server that Alibaba's shops share.
+Text alibaba_video(const Item&, View role, View id);
 // "NA" and the end of the id: the article number of shops that tell none.
 Text na(View id, std::size_t last = 6);
 

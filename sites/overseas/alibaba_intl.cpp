@@ -95,9 +95,8 @@ const Site download_alibaba_intl_item{
     .description_videos =
         [](Item& item) {
           const Text id = replace(piece(item.page, "detailVideoId\",\"value\":", ","), "\"", "");
-          const Text server = "//" + item.host("video", "cloud.video.taobao.com");
           return std::vector{
-              Video{number(id) > 0 ? server + "/play/u/1/p/1/e/6/t/1/" + id + ".mp4" : "", item.id + "_B"}};
+              Video{number(id) > 0 ? alibaba_video(item, "video", id) : Text{}, item.id + "_B"}};
         },
     .description = description,
     .description_rules = {.rewrites = {}},

@@ -16,8 +16,7 @@ PageRequest page_after_login(Item& item) {
 std::vector<Video> main_videos(Item& item) {
   const Text id = json_value(item.page, "videoId");
   if (id.empty()) return {};
-  return {{"//" + item.host("videos", "cloud.video.taobao.com") + "/play/u/1/p/1/e/6/t/1/" + id + ".mp4",
-           item.title}};
+  return {{alibaba_video(item, "videos", id), item.title}};
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {

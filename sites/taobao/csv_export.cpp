@@ -76,11 +76,6 @@ bool is_shop_page(View page) {
   return names_description(page) || contains(page, "g_config.dynamicScript(");
 }
 
-Text string_behind(View text, View mark) {
-  const std::size_t at = find(text, mark);
-  return at == View::npos ? Text{} : json_string(text.substr(at + mark.size()));
-}
-
 // "浙江杭州"
 Text seller_place(Item& item) {
   const View page = item.page;
@@ -89,12 +84,12 @@ Text seller_place(Item& item) {
     if (!region.empty()) return region;
     const Text details =
         "//" + item.host("mobile_details", "hws.m.taobao.com") + "/cache/wdetail/5.0/?id=" + item.id;
-    return string_behind(asked(item, details + "&ttid=2013@taobao_h5_1.0.0"), "location\":\"");
+    return json_string_behind(asked(item, details + "&ttid=2013@taobao_h5_1.0.0"), "location\":\"");
   }
   if (contains(page, "g_config.dynamicScript(\"")) {
     const Text script = piece(page, "{var b=\"", "\"");
     const Text answer = script.empty() ? Text{} : asked(item, script);
-    const Text city = string_behind(answer, "sendCity\":\"");
+    const Text city = json_string_behind(answer, "sendCity\":\"");
     return city.empty() ? text_between_markers(answer, "location:'", "'") : city;
   }
   return without_blanks(piece(page, "delivery-addr\">", "</span>"));

@@ -94,15 +94,10 @@ Text whole_description(Item& item) {
   return has_modules ? whole + modules_html(shop_modules(item)) : whole;
 }
 
-Text video_address(Item& item, View video_id) {
-  return "//" + item.host("video", "cloud.video.taobao.com") + "/play/u/1/p/1/e/6/t/1/" + Text(video_id) +
-         ".mp4";
-}
-
 std::vector<Video> description_video(Item& item) {
   Text id = page_value(item.page, "detailVideoId");
   if (id.size() <= 3) id = film_name(page_value(item.page, "valFlashUrl"));
   if (id.empty()) id = find_text_from_end(shop_modules(item), ".swf", "/");
   if (id.empty()) return {};
-  return {item_video(item, video_address(item, id), "_B")};
+  return {item_video(item, alibaba_video(item, "video", id), "_B")};
 }

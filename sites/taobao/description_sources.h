@@ -12,4 +12,3 @@ Text description_in(View answer);  // HTML, out of the script or JSON that such 
 
 Text whole_description(Item&);  // of all sources
 std::vector<Video> description_video(Item&);
-Text video_address(Item&, View video_id);

@@ -107,7 +107,7 @@ void read_page(Item& item) {
 std::vector<Video> main_video(Item& item) {
   Text id = piece(item.page, "\"videoId\":\"", "\"");
   if (id.empty()) id = page_value(item.page, "imgVedioID");
-  Text address = id.size() > 3 ? video_address(item, id) : json_value(item.page, "videoUrl");
+  Text address = id.size() > 3 ? alibaba_video(item, "video", id) : json_value(item.page, "videoUrl");
   if (address.empty()) address = piece(item.page, "source src=\"", "\"");
   return {item_video(item, address, "_A")};
 }
