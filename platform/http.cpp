@@ -223,6 +223,7 @@ class Receiver {
     curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
     curl_easy_getinfo(easy_, CURLINFO_CONTENT_TYPE, &type);
     Answer answer{.status = static_cast<int>(status), .url = url ? url : "", .type = type ? type : ""};
+    answer.media = media_;
     answer.end = end_ != Answer::End::whole ? end_ : end_of(result);
     if (answer.ok()) answer.end = check_file(answer.type);
     if (answer.end == Answer::End::whole && !into_) answer.body = std::move(body_);

@@ -45,12 +45,15 @@ struct Answer {
   End end = End::whole;
   bool sure_end = true;         // false: only the server's hanging up told that this is all
   std::int64_t whole_size = 0;  // of the file that a part was asked of ("Range: bytes=0-9"), else 0
+  bool media = false;           // a picture or video was asked for
 
   bool ok() const { return end == End::whole && status >= 200 && status < 300; }
-  // A failure that a later try could mend; the others are gone for good.
+  bool gone() const { return end == End::whole && (status == 404 || status == 410); }
+  // A failure that a later try could mend; the others are gone for good. Pages are refused in many ways:
+  // by status 403, or with 200 by a login.
   bool try_later() const {
     const bool busy = status >= 500 || status == 408 || status == 429 || status == 0;
-    return end == End::whole ? busy : end != End::refused && end != End::no_media;
+    return end == End::whole ? (media ? busy : !ok() && !gone()) : end != End::refused && end != End::no_media;
   }
 };
 

@@ -22,7 +22,27 @@ Text unguessable_id() {
   return id;
 }
 
+constexpr int most_tries = 3;
+constexpr std::chrono::milliseconds between_tries{500};
+
+// Only a second line behind the marks: items' own pages offer a login, too.
+bool is_login(View page) {
+  return contains_any(page, {"type=\"password\"", "type='password'", "type=password", "//login.", "/login"},
+                      Case::any);
+}
+
+bool is_html(View text) {
+  text = text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+  return text == "\"\"" || (text.starts_with('<') && !is_login(text));
+}
+
 }  // namespace
+
+bool holds(View answer, const Marks& marks) {
+  return std::ranges::any_of(marks, [&](const Text& mark) {
+    return mark == any_html ? is_html(answer) : !mark.empty() && contains(answer, mark);
+  });
+}
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
   constexpr std::chrono::milliseconds step{10};
@@ -63,6 +83,38 @@ Text Visit::get(const Request& request, const Gate& gate, View marker, int tries
   gate_closed_ = true;
   outcome.try_again = true;
   return {};
+}
+
+Reading Visit::read(const Request& request, const Marks& marks) {
+  Reading reading;
+  const auto latest = latest_try();
+  for (int i = 0; i < most_tries && Clock::now() < latest && !stop_asked(); ++i) {
+    if (i > 0) wait(between_tries);
+    reading.answer = send(request);
+    if (reading.answer.ok()) {
+      Text text = page_bytes_to_text(reading.answer.body, reading.answer.type);
+      if (holds(text, marks)) reading.text = std::move(text);
+      if (!reading.text.empty()) break;
+    } else if (!reading.answer.try_later()) {
+      break;
+    }
+  }
+  return reading;
+}
+
+Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
+  Reading reading = read(request, marks);
+  const auto stands = [&] {
+    return reading.text.empty() && reading.answer.ok() &&
+           gate.stands(page_bytes_to_text(reading.answer.body, reading.answer.type));
+  };
+  for (int i = 0; i < gate.times && !gate_closed_ && !stop_asked() && stands(); ++i) {
+    const Text page = page_bytes_to_text(reading.answer.body, reading.answer.type);
+    gate_closed_ = settings_.store.batch.xx38 || browser(gate.show(page)).end != BrowserPage::End::ready;
+    if (!gate_closed_) reading = read(request, marks);
+  }
+  gate_closed_ |= stands();
+  return reading;
 }
 
 const Text& Visit::get_once(const Request& request, View marker, int tries) {
@@ -166,9 +218,11 @@ bool Visit::write(const Path& place, const std::vector<View>& parts) {
   return false;
 }
 
-void Visit::missed(const Answer& answer) {
+void Visit::missed(const Answer& answer, Lacking lacking) {
+  if (lacking == Lacking::is_fine) return;
+  const bool refused = answer.ok() || answer.status == 403;  // a page without its mark, or a plain no
   outcome.disk_full |= answer.end == Answer::End::disk_full;
-  outcome.try_again |= answer.try_later();
+  outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();
   outcome.failed += answer.end != Answer::End::stopped;
 }
 

@@ -43,6 +43,26 @@ struct Outcome {
   bool finished() const { return page_found && !try_again; }
 };
 
+// What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check or
+// "busy" comes with status 200, too.
+using Marks = std::vector<Text>;
+// For pieces of HTML without a text of their own: all that is no login. `""` says that there is none.
+inline const Text any_html = "\1html";
+bool holds(View answer, const Marks&);
+
+// What came of a question.
+struct Reading {
+  Text text{};  // "" unless it holds one of the marks
+  Answer answer{.end = Answer::End::stopped};
+};
+
+// What becomes of an item's link when an answer doesn't come.
+enum class Lacking {
+  holds,    // it stays in the box, unless that answer is gone for good
+  told,     // a refusal lets it go: the site answers only its members
+  is_fine,  // another source stands in for it, or nobody misses it
+};
+
 // A login or a check that a site may answer with in place of what was asked.
 struct Gate {
   std::function<bool(View page)> stands;       // whether that is one
@@ -72,6 +92,11 @@ class Visit {
   const Text& get_once(View url, View marker = {}, int tries = 1) {
     return get_once({.url = Text(url)}, marker, tries);
   }
+  // The same question in the way that all should ask: again after a pause while no mark comes.
+  Reading read(const Request&, const Marks&);
+  // Lets the user pass what stands in front of it, and asks again. When he doesn't, nothing more of this visit
+  // bothers him.
+  Reading read(const Request&, const Marks&, const Gate&);
   Answer send(Request);
   // The page as a relay server gets it, which the user names as "relay.host" in the section 网址设置. ""
   // without one, or when it doesn't answer in time.
@@ -107,7 +132,8 @@ class Visit {
   Path place(const Path& folder, View name, View fallback);
   bool write(const Path& file, View bytes);  // a failure is counted
   bool write(const Path& file, const std::vector<View>& parts);
-  void missed(const Answer&);  // counts a file that did not come
+  // Counts what did not come, and keeps the link where a later try may bring it.
+  void missed(const Answer&, Lacking = Lacking::holds);
   void count_new_file();
 
   Outcome outcome{};

@@ -119,8 +119,9 @@ bool is_unwanted(const Settings& settings, View address) {
 
 void save_description(Item& item) {
   Work& work = item.work();
-  work.description_address = work.page_address;
+  work.description_address.clear();
   Text html = rewritten(replace(work.site.description(item), "\\", ""), work.site.description_rules.rewrites);
+  if (work.description_address.empty()) work.description_address = work.page_address;
   if (work.settings().store.pictures.xx18) html = rework_description_maps(html);
   if (html.empty()) return;
   std::vector<Reference> references = pictures_in(html, work);

@@ -21,6 +21,25 @@ int Item::place_in_list() const {
   return work().run.batch.position_number;
 }
 
+const Text& Item::ask(const Request& request, const Marks& marks, Lacking lacking) {
+  return keep_answer(request, lacking, [&] { return read(request, marks); });
+}
+
+const Text& Item::ask(const Request& request, const Marks& marks, const Gate& gate) {
+  return keep_answer(request, Lacking::holds, [&] { return read(request, marks, gate); });
+}
+
+const Text& Item::keep_answer(const Request& request, Lacking lacking, const std::function<Reading()>& read) {
+  Work& work = this->work();
+  if (work.description_address.empty())
+    work.description_address = complete_address(page_address, request.url);
+  const auto [answer, is_new] = work.answers.try_emplace(request.url + "\n" + request.body);
+  if (!is_new) return answer->second;
+  Reading reading = read();
+  if (reading.text.empty()) missed(reading.answer, lacking);
+  return answer->second = std::move(reading.text);
+}
+
 void Item::part_is_gone() {
   ++outcome.failed;
 }

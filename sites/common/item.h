@@ -47,6 +47,15 @@ class Item : public Visit {
   Text& value(View name);          // the shop's own values between hooks
   int place_in_list() const;       // of the link, among those of the batch
 
+  // A text from another address than the page's. "" unless it holds one of the marks: what that means for the
+  // link is decided here. It is kept, so that several hooks may ask for it. What a description names is
+  // completed against the first address that its hook asks.
+  const Text& ask(const Request&, const Marks&, Lacking = Lacking::holds);
+  const Text& ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
+    return ask(Request{.url = Text(url)}, marks, lacking);
+  }
+  const Text& ask(const Request&, const Marks&, const Gate&);  // the user may pass a login or a check first
+
   // An answer that the item must have: reported when it is gone.
   Text part(const Request&, View marker = {}, int tries = 1);
   Text part(View url, View marker = {}, int tries = 1) { return part({.url = Text(url)}, marker, tries); }
@@ -76,4 +85,7 @@ class Item : public Visit {
 
  protected:
   Item(const Site&, const ItemRun&);
+
+ private:
+  const Text& keep_answer(const Request&, Lacking, const std::function<Reading()>& read);
 };

@@ -11,6 +11,7 @@ struct Work : Item {
   const Site& site;
   const ItemRun& run;
   std::map<Text, Text, std::less<>> values{};
+  std::map<Text, Text> answers{};  // to what hooks asked, by address and body
 
   Path item_folder{};
   bool beside_others = false;  // its files lie among those of other items

@@ -5,7 +5,6 @@
 
 namespace {
 
-const Path shops = KOLVANE_SHOPS;
 
 const std::map<std::string, const AlbumSite*> sites = {
     {"huaban", &download_huaban_pictures},     {"ivsky", &download_ivsky_pictures},
@@ -48,7 +47,7 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
   const TestShop shop(GetParam());
   const AlbumSite& site = *sites.at(GetParam());
   AlbumWorld world;
-  std::istringstream expected(read_file(shops / GetParam() / "albums.txt").value());
+  std::istringstream expected(read_file(shops() / GetParam() / "albums.txt").value());
   read_options(expected, world.order);
   world.wishes.services = {world.order.options.begin(), world.order.options.end()};  // "site.role=host"
 

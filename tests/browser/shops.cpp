@@ -37,18 +37,18 @@ void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bo
 }  // namespace
 
 TEST(PageShops, ScriptsBuildMogujiePages) {
-  expect_item_from_browser(shops / "mogujie/expected_in_browser.txt", "", false);
+  expect_item_from_browser(shops() / "mogujie/expected_in_browser.txt", "", false);
 }
 
 TEST(PageShops, AliexpressWantsALogin) {
-  expect_item_from_browser(shops / "aliexpress/expected_in_browser.txt", "", true);
+  expect_item_from_browser(shops() / "aliexpress/expected_in_browser.txt", "", true);
 }
 
 TEST(PageShops, AlibabaWantsALogin) {
-  expect_item_from_browser(shops / "alibaba_intl/expected_in_browser.txt", "", true);
+  expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }
 
 TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
-  expect_item_from_browser(shops / "yhd/expected.txt", "&from=list", true);
+  expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);
 }

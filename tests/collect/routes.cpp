@@ -9,11 +9,10 @@
 
 namespace {
 
-const Path shops = KOLVANE_SHOPS;
 
 std::vector<std::string> sites_with_links() {
   std::vector<std::string> names;
-  for (const auto& site : std::filesystem::directory_iterator(shops))
+  for (const auto& site : std::filesystem::directory_iterator(shops()))
     if (std::filesystem::exists(site.path() / "links.txt")) names.push_back(site.path().filename());
   return names;
 }
@@ -46,7 +45,7 @@ Search search_from(const Text& line) {
 class Sites : public testing::TestWithParam<std::string> {};
 
 TEST_P(Sites, ListsGiveTheirLinks) {
-  const Text list = utf8_to_gbk(read_file(shops / GetParam() / "links.txt").value());
+  const Text list = utf8_to_gbk(read_file(shops() / GetParam() / "links.txt").value());
   for (const Text& block : split(list, "\n\n")) {
     const std::vector<Text> expected = lines(block);
     SCOPED_TRACE(gbk_to_utf8(expected[0]));

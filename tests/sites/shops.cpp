@@ -8,7 +8,7 @@ class Shops : public testing::TestWithParam<std::string> {};
 TEST_P(Shops, ItemComesWhole) {
   const TestShop shop(GetParam());
   ItemWorld world;
-  expect_whole_item(shops / GetParam() / "expected.txt", shop, world,
+  expect_whole_item(shops() / GetParam() / "expected.txt", shop, world,
                     [&](const Worker& worker, const Text& link) { return world.run(worker, link); });
 }
 

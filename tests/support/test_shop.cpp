@@ -245,6 +245,10 @@ int port_of(int socket) {
 
 }  // namespace
 
+Path shops() {
+  return KOLVANE_SHOPS;
+}
+
 Text SeenRequest::header(View name) const {
   for (const Text& line : headers) {
     const auto colon = line.find(": ");
@@ -257,12 +261,11 @@ Text SeenRequest::header(View name) const {
 struct TestShop::Server {
   explicit Server(const std::string& site) {
     ::signal(SIGPIPE, SIG_IGN);
-    const Path shops = KOLVANE_SHOPS;
     if (!site.empty()) {
-      roots.push_back(shops / site);
+      roots.push_back(shops() / site);
     } else {
       std::error_code none;
-      for (const auto& entry : std::filesystem::directory_iterator(shops, none))
+      for (const auto& entry : std::filesystem::directory_iterator(shops(), none))
         roots.push_back(entry.path());
     }
     context = SSL_CTX_new(TLS_server_method());

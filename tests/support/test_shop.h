@@ -30,6 +30,8 @@ struct SeenRequest {
   Text header(View name) const;  // empty when it wasn't sent
 };
 
+Path shops();  // the folder of all their pages
+
 class TestShop {
  public:
   explicit TestShop(const std::string& site = {});  // tests/shops/<site>; without a name all of them

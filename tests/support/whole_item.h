@@ -6,12 +6,10 @@
 #include "tests/support/item_world.h"
 #include "tests/support/saved_files.h"
 
-inline const Path shops = KOLVANE_SHOPS;
-
 // Those whose folder holds such a list.
 inline std::vector<std::string> shops_with(const std::string& list) {
   std::vector<std::string> names;
-  for (const auto& shop : std::filesystem::directory_iterator(shops))
+  for (const auto& shop : std::filesystem::directory_iterator(shops()))
     if (std::filesystem::exists(shop.path() / list)) names.push_back(shop.path().filename());
   return names;
 }

@@ -7,7 +7,6 @@
 
 namespace {
 
-const Path shops = KOLVANE_SHOPS;
 
 // Those of the item and of its package; the batch's tables grow with each run.
 std::map<std::string, Bytes> item_files(const ItemWorld& world) {
@@ -27,7 +26,7 @@ class FamilyShops : public testing::TestWithParam<const char*> {};
 TEST_P(FamilyShops, ASecondRunFetchesNoFileAndChangesNothing) {
   TestShop shop(GetParam());
   ItemWorld world;
-  const Text link = lines(read_file(shops / GetParam() / "expected.txt").value())[0];
+  const Text link = lines(read_file(shops() / GetParam() / "expected.txt").value())[0];
   const Outcome first = world.run(download_taobao_family_item, link);
   EXPECT_TRUE(first.finished());
   EXPECT_GT(first.new_files, 8);
