@@ -1,6 +1,7 @@
 #include "toolkit/digest.h"
 
 #include <QCryptographicHash>
+#include <QFile>
 
 namespace {
 
@@ -13,6 +14,14 @@ Text digest(View bytes, QCryptographicHash::Algorithm algorithm) {
 
 Text md5(View bytes) {
   return digest(bytes, QCryptographicHash::Md5);
+}
+
+// Piece by piece: films may be larger than the memory.
+Text md5_of_file(const Path& place) {
+  QFile file(place);
+  QCryptographicHash hash(QCryptographicHash::Md5);
+  const bool read = file.open(QIODevice::ReadOnly) && hash.addData(&file);
+  return read ? hash.result().toHex().toStdString() : Text{};
 }
 
 Text sha256(View bytes) {

@@ -1,57 +1,94 @@
 #include "visit/earlier_files.h"
 
-#include <set>
+#include <algorithm>
 
+#include "toolkit/digest.h"
 #include "toolkit/links.h"
 
 namespace {
 
-Text key(EarlierFiles::Kind kind, View url) {
+Text address_key(EarlierFiles::Kind kind, View url) {
   return (kind ? std::to_string(static_cast<int>(*kind)) : Text("-")) + http_form(url);
+}
+
+// Kind and address, digest as it came, width, height, file within the folder, its digest, and how it was
+// made.
+Text line_of(const EarlierFile& file, const Path& folder) {
+  const Text place = file.file.empty() ? Text{} : to_text(file.file.lexically_relative(folder));
+  return address_key(file.kind, file.url) + "\t" + file.came + "\t" + std::to_string(file.width) + "\t" +
+         std::to_string(file.height) + "\t" + place + "\t" + file.written + "\t" + file.made + "\t\n";
+}
+
+EarlierFile read_line(const std::vector<Text>& parts, const Path& folder) {
+  EarlierFile file{.url = parts[0].substr(1),
+                   .came = parts[1],
+                   .made = parts[6],
+                   .width = static_cast<int>(number(parts[2])),
+                   .height = static_cast<int>(number(parts[3])),
+                   .written = parts[5]};
+  if (parts[0][0] != '-') file.kind = static_cast<PictureKind>(parts[0][0] - '0');
+  if (!parts[4].empty()) file.file = folder / to_path(parts[4]);
+  return file;
 }
 
 }  // namespace
 
-// Each line: kind and address, digest, width, height, file within the folder.
-void EarlierFiles::read(const Path& notes, const Path& item_folder) {
+void EarlierFiles::read(const Path& notes, const Path& folder) {
+  *this = {};
   notes_ = notes;
-  folder_ = item_folder;
+  folder_ = folder;
+  bool in_old_form = false;
+  std::map<Text, EarlierFile*> latest;
   for (const Text& line : lines(read_file(notes).value_or(""))) {
-    const std::vector<Text> parts = split(line, "\t");
+    std::vector<Text> parts = split(line, "\t");
     if (parts.size() < 4) continue;
-    EarlierFile& known = earlier_[parts[0]];
-    known = {.digest = parts[1],
-             .width = static_cast<int>(number(parts[2])),
-             .height = static_cast<int>(number(parts[3]))};
-    if (parts.size() > 4) known.file = folder_ / to_path(parts[4]);
+    const bool is_old = parts.size() <= 5;
+    parts.resize(7);
+    EarlierFile file = read_line(parts, folder);
+    // Older notes know what came, and of films not even that.
+    if (is_old) file.written = file.came.empty() ? md5_of_file(file.file) : file.came;
+    in_old_form |= is_old;
+    EarlierFile*& known = latest[file.file.empty() ? parts[0] : parts[4] + "\t" + file.written];
+    if (!known) known = &files_.emplace_back();
+    *known = std::move(file);
   }
-}
-
-const EarlierFile* EarlierFiles::find(Kind kind, View url) const {
-  const auto known = earlier_.find(key(kind, url));
-  std::error_code error;
-  const bool there = known != earlier_.end() && (known->second.file.empty() ||
-                                                 std::filesystem::file_size(known->second.file, error) > 0);
-  return there && !error ? &known->second : nullptr;
-}
-
-void EarlierFiles::add(Kind kind, View url, EarlierFile file) {
-  now_[key(kind, url)] = std::move(file);
-}
-
-void EarlierFiles::write() const {
-  if (notes_.empty() || now_.empty()) return;
-  std::set<Path> taken;
-  for (const auto& [address, known] : now_)
-    if (!known.file.empty()) taken.insert(known.file);
-  // What this run wrote over is known no more; what it didn't come to stays.
-  std::map<Text, EarlierFile> all = now_;
-  for (const auto& [address, known] : earlier_)
-    if (!taken.contains(known.file)) all.emplace(address, known);
   Text text;
-  for (const auto& [address, known] : all)
-    text += address + "\t" + known.digest + "\t" + std::to_string(known.width) + "\t" +
-            std::to_string(known.height) + "\t" +
-            (known.file.empty() ? Text{} : to_text(known.file.lexically_relative(folder_))) + "\n";
-  write_file(notes_, text);
+  for (EarlierFile& file : files_) {
+    by_address_.emplace(address_key(file.kind, file.url), &file);
+    if (in_old_form) text += line_of(file, folder);
+  }
+  if (in_old_form) write_file(notes, text);
+}
+
+EarlierFile* EarlierFiles::find(Kind kind, View url) {
+  EarlierFile* left_out = nullptr;
+  const auto [begin, end] = by_address_.equal_range(address_key(kind, url));
+  for (auto entry = begin; entry != end; ++entry) {
+    EarlierFile& file = *entry->second;
+    if (file.found) continue;
+    if (file.file.empty()) {
+      left_out = &file;
+    } else if (md5_of_file(file.file) == file.written) {
+      file.found = true;
+      return &file;
+    }
+  }
+  return left_out;
+}
+
+EarlierFile* EarlierFiles::at(const Path& place) {
+  const auto lies_there = [&](const EarlierFile& file) { return file.file == place; };
+  if (std::ranges::none_of(files_, lies_there)) return nullptr;
+  const Text written = md5_of_file(place);
+  const auto known = std::find_if(files_.rbegin(), files_.rend(), [&](const EarlierFile& file) {
+    return lies_there(file) && file.written == written;
+  });
+  return known == files_.rend() ? nullptr : &*known;
+}
+
+bool EarlierFiles::add(EarlierFile file) {
+  if (!append_file(notes_, line_of(file, folder_))) return false;
+  file.found = true;
+  by_address_.emplace(address_key(file.kind, file.url), &files_.emplace_back(std::move(file)));
+  return true;
 }

@@ -1,5 +1,7 @@
 #pragma once
-// What earlier runs of an item fetched into its folder, so that it isn't fetched again.
+// What the program wrote into a folder, in this run and in earlier ones. A file is the program's only while
+// it holds what was noted. Any other is the user's: never written over, moved, or taken for a picture.
+#include <deque>
 #include <map>
 #include <optional>
 
@@ -7,21 +9,32 @@
 #include "toolkit/watermark_settings.h"
 
 struct EarlierFile {
-  Path file{};    // empty: it was dropped for its size
-  Text digest{};  // of the bytes as they came
-  int width = 0, height = 0;
+  std::optional<PictureKind> kind{};  // none: no picture of an item's lists
+  Text url{};                         // "": a page, a record or another text of the program's own
+  Text came{};                        // digest of the bytes as they came
+  Text made{};                        // what marks and width it was given; "": none
+  int width = 0, height = 0;          // 0: not measured
+  Path file{};                        // empty: it was left out, for its size or as a copy
+  Text written{};                     // digest of the file
+  bool found = false;                 // this run has it
 };
 
+// The notes of one folder, in memory and on the disk.
 class EarlierFiles {
  public:
-  using Kind = std::optional<PictureKind>;  // none: no picture of the item's lists
-  void read(const Path& notes, const Path& item_folder);
-  // nullptr: never fetched, or its file is gone.
-  const EarlierFile* find(Kind, View url) const;
-  void add(Kind, View url, EarlierFile);  // also those of earlier runs, when they are used again
-  void write() const;
+  using Kind = std::optional<PictureKind>;
+  void read(const Path& notes, const Path& folder);
+
+  // What this address brought, if its file is still as it was written. Each file is found once in a run: a
+  // picture that is listed twice has two. The pointer stays valid until other notes are read.
+  EarlierFile* find(Kind, View url);
+  EarlierFile* at(const Path& place);  // the program's own file that lies there
+  // To be called before the file gets its name: a crash between the two leaves none that nobody knows. false:
+  // it can't be written down.
+  bool add(EarlierFile);
 
  private:
   Path notes_{}, folder_{};
-  std::map<Text, EarlierFile> earlier_{}, now_{};
+  std::deque<EarlierFile> files_{};
+  std::multimap<Text, EarlierFile*> by_address_{};
 };

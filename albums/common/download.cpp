@@ -4,6 +4,7 @@
 
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
+#include "toolkit/digest.h"
 #include "toolkit/marks.h"
 #include "visit/ahead.h"
 
@@ -75,7 +76,6 @@ void AlbumRun::begin(const Album& album) {
 }
 
 void AlbumRun::end(const Album& album) {
-  earlier_.write();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
   // What is gone for good holds no address in the box.
@@ -135,8 +135,6 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const std::optional<Path> earlier = job_.folders.find_in(parent, link);
   folder_ = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder_.empty();
-  earlier_.write();
-  earlier_ = {};
   earlier_.read(job_.folders.notes(folder_), folder_);
   change_row(album, "folder", path_in_text(folder_));
 }
@@ -234,7 +232,11 @@ void AlbumRun::take(const File& file, const Answer& answer) {
   found_any_ = true;
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
-  if (saved) earlier_.add(kind(file), file.request.url, {.file = file.place});
+  if (saved && !file.kept)
+    earlier_.add({.kind = kind(file),
+                  .url = file.request.url,
+                  .file = file.place,
+                  .written = md5_of_file(file.place)});
   if (saved) latest_file_ = file.place;
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;

@@ -201,7 +201,6 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
   }
   look_for_lost_files(work);
   if (work.given_up()) work.outcome.page_found = false;
-  work.earlier.write();
   if (!work.outcome.page_found && !work.beside_others && !work.item_folder.empty())
     remove_if_empty(work.item_folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);

@@ -1,4 +1,5 @@
 #include "sites/common/work.h"
+#include "toolkit/digest.h"
 #include "toolkit/links.h"
 #include "visit/ahead.h"
 
@@ -89,7 +90,8 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
     if (answer.ok()) {
       ++saved;
-      earlier_files.add({}, files[i].url, {.file = files[i].place});
+      earlier_files.add(
+          {.url = files[i].url, .file = files[i].place, .written = md5_of_file(files[i].place)});
     } else {
       missed(answer);
     }

@@ -128,15 +128,17 @@ class PictureStep {
   }
 
   // Read before the step writes anything: another picture may get its file's name now.
-  std::optional<Fetched> fetched_earlier(const Text& url) const {
+  std::optional<Fetched> fetched_earlier(const Text& url) {
     const EarlierFile* known = work_.earlier.find(kind_, url);
     if (!known) return std::nullopt;
     Fetched fetched{.answer = {.status = 200},
-                    .digest = known->digest,
+                    .digest = known->came,
                     .width = known->width,
                     .height = known->height,
                     .earlier = known->file};
-    if (known->file.empty()) return too_small(fetched) ? std::optional(fetched) : std::nullopt;
+    if (known->file.empty())
+      return too_small(fetched) || came_.contains(known->came) ? std::optional(fetched) : std::nullopt;
+    came_.insert(known->came);
     std::optional<Bytes> bytes = read_file(known->file);
     if (!bytes) return std::nullopt;
     fetched.answer.body = std::move(*bytes);
@@ -200,8 +202,14 @@ class PictureStep {
       work_.outcome.too_large += fetched.too_large;
       work_.digests[{kind_, fetched.digest}] = saved.file;
     }
-    if (fetched.answer.ok())
-      work_.earlier.add(kind_, picture.url, {saved.file, fetched.digest, fetched.width, fetched.height});
+    if (fetched.answer.ok() && (fetched.earlier.empty() || fetched.earlier != saved.file))
+      work_.earlier.add({.kind = kind_,
+                         .url = picture.url,
+                         .came = fetched.digest,
+                         .width = fetched.width,
+                         .height = fetched.height,
+                         .file = saved.repeated ? Path{} : saved.file,
+                         .written = md5(fetched.answer.body)});
     work_.advance(orders_.progress);
     work_.saved.push_back(saved);
     if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
@@ -257,7 +265,8 @@ class PictureStep {
   const Kind kind_;
   const Gallery* const gallery_;
   Orders orders_;
-  int kept_ = 0;  // of a gallery
+  int kept_ = 0;                     // of a gallery
+  std::unordered_set<Text> came_{};  // what earlier runs kept of this list
 };
 
 Path gallery_folder(Work& work, const RemotePicture& colour) {

@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "sites/common/work.h"
+#include "toolkit/digest.h"
 #include "toolkit/records.h"
 #include "visit/ahead.h"
 
@@ -136,19 +137,20 @@ class ReviewStep {
   }
 
   void keep(const ReviewFile& file, const Answer& answer) {
-    EarlierFile kept;
+    Path kept;
     if (file.video) {
       item_.counter("正在下载评论视频中……");
-      kept.file = place(file);
-      if (!item_.save(file.address, kept.file)) return;
+      kept = place(file);
+      if (!item_.save(file.address, kept)) return;
     } else if (!answer.ok()) {
       return work_.missed(answer);
     } else if (answer.body.size() > least_picture) {
-      kept.file = place(file);
-      if (!work_.write(kept.file, answer.body)) return;
+      kept = place(file);
+      if (!work_.write(kept, answer.body)) return;
       work_.count_new_file();
     }
-    work_.earlier.add(Kind::review, file.address, kept);
+    work_.earlier.add(
+        {.kind = Kind::review, .url = file.address, .file = kept, .written = md5_of_file(kept)});
   }
 
   Item& item_;
