@@ -11,10 +11,11 @@ bool is_word(char c) {
 
 // Galleries often link each picture to a page.
 bool leads_to_page(View block, std::size_t start) {
+  constexpr std::size_t longest_address = 4000;
   const std::size_t name_end = block.substr(0, start).find_last_not_of("\"'= \\");
-  const View address = block.substr(start, block.find_first_of("\"'> ", start) - start);
-  return name_end != npos && name_end >= 4 && begins_with(block.substr(name_end - 3), "href") &&
-         !names_picture(address);
+  if (name_end == npos || name_end < 4 || !begins_with(block.substr(name_end - 3), "href")) return false;
+  const View near = block.substr(start, longest_address);
+  return !names_picture(near.substr(0, near.find_first_of("\"'> ")));
 }
 
 std::vector<std::size_t> address_starts(View block, View mark) {
@@ -66,9 +67,8 @@ Text rewritten(Text text, const std::vector<Rewrite>& rewrites) {
 
 std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   using Where = PictureCuts::Name::Where;
-  const bool in_script = cuts.each.ends_with("//") && contains(page_block, "\\/\\/");
-  const Text without_escapes = in_script ? replace(page_block, "\\/", "/") : Text{};
-  const View block = in_script ? without_escapes : page_block;
+  const Text plain = replace(page_block, "\\/", "/");  // as scripts write it
+  const View block = plain;
   std::vector<std::size_t> starts = address_starts(block, cuts.each);
   starts.insert(starts.begin(), 0);
   starts.push_back(block.size());

@@ -28,6 +28,9 @@ TEST(Cuts, PicturesComeWithTheNamesBesideThem) {
       {R"(a url(//i.com/a_60x60.jpg?x) href="//i.com/")",
        {.each = "url(//", .end = ")", .rewrites = {{"_60x60"}}, .cut_at = {"?"}},
        "//i.com/a.jpg= "},
+      {R"(big="http:\/\/i.com\/small\/a.jpg")",
+       {.each = "big=\"", .rewrites = {{"/small/", "/large/"}}},
+       "http://i.com/large/a.jpg= "},
       {R"({"url":"i.com\/a\u002Ejpg"})", {.each = "\"url\":\"", .prefix = "http://"}, "http://i.com/a.jpg= "},
       {"nothing", {}, ""},
   };
@@ -37,6 +40,15 @@ TEST(Cuts, PicturesComeWithTheNamesBesideThem) {
       found += picture.url + "=" + picture.name + " ";
     EXPECT_EQ(found, c.found);
   }
+}
+
+// An item's thread can't be stopped while it searches.
+TEST(Cuts, ManyCommentsTakeNoTime) {
+  Text block;
+  for (int i = 0; i < 50'000; ++i) block += "//中";
+  const auto begin = std::chrono::steady_clock::now();
+  pictures(block);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
 }
 
 }  // namespace
