@@ -68,7 +68,7 @@ std::size_t address_begin(View text, std::size_t slashes) {
 }
 
 Text complete_address(View page_address, View address) {
-  Text plain = replace(address, "&amp;", "&");
+  Text plain = replace(replace(address, "&amp;", "&"), "\\/", "/");  // scripts write a slash so
   std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < ' '; });
   plain = trim(plain);
   if (plain.empty() || plain[0] == '#') return {};
@@ -88,6 +88,12 @@ Text complete_address(View page_address, View address) {
     plain = (at_top ? page + "/" : page.substr(0, page.rfind('/') + 1)) + plain;
   }
   return is_http(scheme_of(plain)) && !host_of(plain).empty() ? plain : Text{};
+}
+
+Text picture_address(View page_address, View address) {
+  const Text whole = complete_address(page_address, address);
+  const bool is_lost = whole.empty() && !scheme_of(address).empty() && names_picture(address);
+  return is_lost ? Text(address) : whole;
 }
 
 bool names_picture(View address) {

@@ -69,6 +69,12 @@ struct Wanted {
   std::optional<Fetched> earlier{};
 };
 
+// It tells the shop who looks: a dot whose address names no picture.
+bool is_counter(View address, const Bytes& file) {
+  const auto picture = names_picture(address) ? std::nullopt : Picture::read(file);
+  return picture && picture->width() <= 2 && picture->height() <= 2;
+}
+
 // The pictures of a colour's own page.
 struct Gallery {
   Text colour;
@@ -99,6 +105,8 @@ class PictureStep {
           results.push_back(handle(wanted[i], fetched));
           return !orders_.only_first || results.back().file.empty();
         });
+    for (const auto& [host, answer] : unsure_)
+      if (gave_pictures(host)) work_.missed(answer);
     return results;
   }
 
@@ -110,12 +118,14 @@ class PictureStep {
       Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
-      url = complete_address(work_.page_address, url);
+      url = picture_address(work_.page_address, url);
       const bool by_place = orders_.places_count && picture.name.empty();
       const Text own_name = by_place ? std::to_string(place) : picture.name;
       const bool same_address = !seen.insert(http_form(url)).second;
       const bool same_name = !seen.insert(http_form(url) + "\n" + own_name).second;
-      const bool repeat = orders_.no_repeats && same_address && (own_name.empty() || same_name);
+      const bool names_count = kind_ == Kind::sku;
+      const bool repeat =
+          orders_.no_repeats && same_address && (!names_count || own_name.empty() || same_name);
       const bool shows_goods = kind_ == Kind::main || kind_ == Kind::sku;
       if (url.empty() || repeat || (shows_goods && is_placeholder(url, work_.site.placeholders))) {
         if (kind_ == Kind::sku) work_.advance(1);
@@ -148,8 +158,10 @@ class PictureStep {
   // Runs on other threads: it reads nothing that handle() changes.
   Fetched fetch(const RemotePicture& picture) const {
     Fetched fetched{.answer = work_.fetch_file(picture.url)};
-    if (!fetched.answer.ok() && !picture.otherwise.empty())
+    const bool gone = !fetched.answer.ok() && !fetched.answer.try_later();
+    if (gone && !picture.otherwise.empty())
       fetched.answer = work_.fetch_file(complete_address(work_.page_address, picture.otherwise));
+    if (is_counter(picture.url, fetched.answer.body)) fetched.answer.end = Answer::End::no_media;
     if (!fetched.answer.ok()) return fetched;
     fetched.digest = md5(fetched.answer.body);
     change(fetched);
@@ -188,9 +200,11 @@ class PictureStep {
                        .page = picture.page,
                        .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
-    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url) ||
-                         (fetched.answer.try_later() && gave_pictures(host_of(picture.url)));
-    if (!fetched.answer.ok() && !is_sure) return saved;
+    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
+    if (!fetched.answer.ok() && !is_sure) {
+      if (fetched.answer.try_later()) unsure_.emplace_back(host_of(picture.url), fetched.answer);
+      return saved;
+    }
     if (!fetched.answer.ok()) {
       work_.missed(fetched.answer);
     } else if (const Path* equal = equal_picture(fetched.digest)) {
@@ -267,6 +281,8 @@ class PictureStep {
   Orders orders_;
   int kept_ = 0;                     // of a gallery
   std::unordered_set<Text> came_{};  // what earlier runs kept of this list
+  // What did not come though a later try may bring it: a picture only where its host gave others.
+  std::vector<std::pair<Text, Answer>> unsure_{};
 };
 
 Path gallery_folder(Work& work, const RemotePicture& colour) {

@@ -105,15 +105,49 @@ TEST(Faults, ALinkThatLeadsToNoItemStays) {
   EXPECT_TRUE(world.run(test_site(), link).finished());
 }
 
-TEST(Faults, APictureWithoutAnEndingKeepsTheLinkWhereOthersCameFrom) {
-  for (const auto& [host, finished] : {std::pair{"img.test.com", false}, {"count.test.com", true}}) {
+TEST(Faults, AddressesInADescriptionThatGiveNoPicture) {
+  const Bytes dot = test_picture(1, 1);
+  struct Case {
+    Text address;
+    Reply reply;
+    int failed;
+    bool finished;
+  };
+  const Case cases[] = {
+      {"//img.test.com/file/7", {.status = 503}, 1, false},  // others came from there
+      {"//count.test.com/file/7", {.status = 503}, 0, true},
+      {"//img.test.com/seen?id=7", {.body = dot, .type = "image/jpeg"}, 0, true},
+      {"file:///C:/Users/shop/a.jpg", {}, 1, true},
+      {"about:blank", {}, 0, true},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.address);
     TestShop shop("none");
-    const Text address = host + Text("/file/7");
     shop.page("www.test.com/item",
-              test_page("Dress", "\"//img.test.com/1.jpg\"", {}, "<img src=\"//" + address + "\">"));
-    shop.answer(address, {.status = 503});
+              test_page("Dress", "//main.test.com/1.jpg", {},
+                        "<img src=\"" + c.address + "\"><img src=//img.test.com/a.jpg>"));
+    shop.answer(Text(before(c.address, "?")).substr(2), c.reply);
     ItemWorld world;
-    EXPECT_EQ(plain(world).run(test_site(), link).finished(), finished) << host;
+    const Outcome outcome = plain(world).run(test_site(), link);
+    EXPECT_EQ(outcome.failed, c.failed);
+    EXPECT_EQ(outcome.finished(), c.finished);
+    EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress/001.jpg"}));
+  }
+}
+
+TEST(Faults, AnotherAddressStandsInForWhatIsGoneOnly) {
+  Site site = test_site();
+  site.main_pictures = [](Item&) {
+    return std::vector<RemotePicture>{
+        {.url = "//img.test.com/large.jpg", .otherwise = "//img.test.com/small.jpg"}};
+  };
+  for (const auto& [status, files] : {std::pair{404, Files{"Dress/1.jpg"}}, {503, Files{}}}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", {}));
+    shop.answer("img.test.com/large.jpg", {.status = status});
+    ItemWorld world;
+    EXPECT_EQ(plain(world).run(site, link).finished(), !files.empty());
+    EXPECT_EQ(world.files(), files);
   }
 }
 

@@ -10,6 +10,7 @@ TEST(Links, AddressesAreCompletedAsBrowsersDo) {
       {" //i.com/a\t b.jpg?x=1&amp;y=2\n", "https://i.com/a b.jpg?x=1&y=2"},
       {"/b.jpg", "https://www.test.com/b.jpg"},
       {"b.jpg", "https://www.test.com/a/b.jpg"},
+      {"http:\\/\\/i.com\\/a.jpg", "http://i.com/a.jpg"},
       {"?id=2", "https://www.test.com/a/item.html?id=2"},
       {"// a comment", ""},
       {"data:image/png;base64,AA//BB", ""},
