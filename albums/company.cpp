@@ -15,17 +15,16 @@ Text shop_name(const Text& page) {
   return replace(name, "-", "_");
 }
 
-std::vector<Album> albums_in(AlbumRun& run, const Text& list, const Text& shop, const Text& owner) {
+std::vector<Album> albums_in(const Text& list, const Text& shop, const Text& owner) {
   std::vector<Album> albums;
   for (const Text& entry : entries(list, "\"cover\":\"", "")) {
     const Text address =
         shop + "/event/app/albumGuide/imageList.htm?albumId=" + json_value(entry, "id") + "&pageNum=1";
-    if (run.is_new(address))
-      albums.push_back({.title = json_value(entry, "title"),
-                        .count = json_value(entry, "count"),
-                        .url = address,
-                        .cover = json_value(entry, "coverSumm"),
-                        .owner = owner});
+    albums.push_back({.title = json_value(entry, "title"),
+                      .count = json_value(entry, "count"),
+                      .url = address,
+                      .cover = json_value(entry, "coverSumm"),
+                      .owner = owner});
   }
   return albums;
 }
@@ -35,18 +34,18 @@ void list_albums(AlbumRun& run) {
   if (!contains(address, run.host("domain", "1688.com"))) return run.refuse("请输入1688店铺首页地址！");
   run.clear_rows();
   const Text host = host_of(address), shop = "https://" + host;
-  const Text page = run.get({.url = shop}, "b2b-", 10, std::chrono::milliseconds(500));
+  const Text page = run.ask(shop, {"winport/b2b-", "member_id: \""});
   const Text name = shop_name(page), member = member_in(page);
-  if (member.size() <= 5) return;
+  if (member.size() <= 5) return run.lacks_something({});
   const auto [first, last] = run.ticked("some_pages") ? run.page_range() : AlbumRun::PageRange{1, 999};
-  for (int number = first; number <= last && run.going(); ++number) {
-    const Text list = run.page("https://" + run.host("albums", "picman.1688.com") +
-                               "/open/ajax/RecommendAlbumDetailList.json?memberId=" + member +
-                               "&jsResponseDataName=albumList" + std::to_string(current_time_millis()) +
-                               "&hasAlbums=true&start=" + std::to_string((number - 1) * 20 + 1) +
-                               "&end=" + std::to_string(number * 20));
-    if (!contains(list, "title")) break;
-    run.add_rows(albums_in(run, list, shop, name.empty() ? host : name));
+  for (int number = first; number <= last && run.has_page(number); ++number) {
+    const Text list = run.ask("https://" + run.host("albums", "picman.1688.com") +
+                                  "/open/ajax/RecommendAlbumDetailList.json?memberId=" + member +
+                                  "&jsResponseDataName=albumList" + std::to_string(current_time_millis()) +
+                                  "&hasAlbums=true&start=" + std::to_string((number - 1) * 20 + 1) +
+                                  "&end=" + std::to_string(number * 20),
+                              {"\"cover\":\"", "[]"});
+    run.add_rows(albums_in(list, shop, name.empty() ? host : name));
   }
 }
 
@@ -55,8 +54,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {album.owner, id + "_" + name_of(album)});
   const Text pages = replace(album.url, "&pageNum=1", "&pageNum=");
   for (int number = 1; run.has_page(number, 8); ++number) {
-    const Text page = run.page(pages + std::to_string(number));
-    if (!contains(page, "title")) break;
+    const Text page = run.ask(pages + std::to_string(number), {"\"src64\":\"", "\"list\":[]"});
     std::vector<Shot> shots;
     for (const Text& entry : entries(page, "\"src64\":\"", "")) {
       Text name = run.ticked("original_names") ? json_value(entry, "title") : Text{};
@@ -75,4 +73,9 @@ void log_in(AlbumRun& run) {
 }  // namespace
 
 const AlbumSite download_company_albums{
-    .key = "1688", .list = list_albums, .visit = log_in, .bottom_row_first = true, .fetch = fetch_album};
+    .key = "1688",
+    .list = list_albums,
+    .visit = log_in,
+    .bottom_row_first = true,
+    .fetch = fetch_album,
+    .words = {.list_lacks = "有网页打不开，相册列表不完整！请点“登录1688”，登录后再获取。"}};

@@ -27,7 +27,7 @@ void list_links(AlbumRun& run) {
   if (!contains(address, run.host("domain", "duitang.com") + "/people/?user_id="))
     return run.refuse("请输入正确的堆糖生活家主页！");
   if (!run.ticked("albums") && !run.ticked("articles")) return run.refuse("专辑和文章最少要选择一项！");
-  const Text home = run.page(address);
+  const Text home = run.ask(address, {"data-userid=\"", "href=\"/people/?user_id="});
   Text user = text_between_markers(home, "data-userid=\"", "\"");
   if (user.empty()) user = text_between_markers(home, "href=\"/people/?user_id=", "\"");
   const double all = number(text_between_markers(home, "专辑</span><u> ", " </u>")) +
@@ -35,8 +35,9 @@ void list_links(AlbumRun& run) {
   Text links;
   Text next = user.empty() ? Text{} : std::to_string(current_time_millis());
   while (!next.empty() && run.going() && run.is_new("start=" + next)) {
-    const Text page = run.page(site_of(run) + "/napi/vienna/useractivity/personal/?user_id=" + user +
-                               "&start=" + next + "&limit=10");
+    const Text page = run.ask(
+        site_of(run) + "/napi/vienna/useractivity/personal/?user_id=" + user + "&start=" + next + "&limit=10",
+        {"\"next_start\""});
     links += links_in_activities(run, page);
     next = json_value(page, "next_start");
     const std::size_t found = lines(links).size();
@@ -62,7 +63,7 @@ Text title_in(const Text& text) {
 
 void save_album(AlbumRun& run, Album& album) {
   const Text id = text_between_markers(album.url + "&", "?id=", "&");
-  const Text atlas = run.page(site_of(run) + "/napi/vienna/atlas/detail/?atlas_id=" + id);
+  const Text atlas = run.ask(site_of(run) + "/napi/vienna/atlas/detail/?atlas_id=" + id, {"\"path\":", "[]"});
   if (atlas.empty()) return;
   album.title = title_in(json_value(atlas, "desc"));
   run.open(album, {"堆糖", json_value(atlas, "username"), "专辑", name_of(album)});
@@ -84,7 +85,7 @@ Text article_in(const AlbumRun& run, const Text& page) {
 }
 
 void save_article(AlbumRun& run, Album& article) {
-  const Text page = run.page(article.url);
+  const Text page = run.ask(article.url, {"blog-content\">"});
   if (page.empty()) return;
   article.title = title_in(text_between_markers(page, "<title>", "</"));
   run.open(article, {"堆糖", text_between_markers(page, "data-author=\"", "\""), "文章", name_of(article)});
@@ -117,8 +118,9 @@ void fetch(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_duitang_pictures{.key = "duitang",
-                                          .list = list_links,
-                                          .albums = albums_and_articles,
-                                          .fetch = fetch,
-                                          .words = {.nothing_to_do = "没有链接可下载！"}};
+const AlbumSite download_duitang_pictures{
+    .key = "duitang",
+    .list = list_links,
+    .albums = albums_and_articles,
+    .fetch = fetch,
+    .words = {.nothing_to_do = "没有链接可下载！", .list_lacks = "有网页打不开，链接不完整！"}};

@@ -11,6 +11,8 @@ std::vector<Album> boards_and_pins(AlbumRun& run) {
   return albums;
 }
 
+const Marks pins_or_none{"\"pin_id\":", "\"pins\":[]"};
+
 Text pin_page(const AlbumRun& run, const Text& pin) {
   return "http://" + run.host("site", "huaban.com") + "/pins/" + pin + "/";
 }
@@ -30,14 +32,15 @@ Shot shot_of(const Text& pin, const Text& page, const Text& list) {
 void save_pins(AlbumRun& run, const std::vector<Text>& pins, const Text& list) {
   std::vector<Text> addresses;
   for (const Text& pin : pins) addresses.push_back(pin_page(run, pin));
-  const std::vector<Text> pages = run.pages(addresses);
+  const std::vector<Text> pages = run.ask_each(addresses, {"\"key\":\""});
   std::vector<Shot> shots;
   for (std::size_t i = 0; i < pins.size(); ++i) shots.push_back(shot_of(pins[i], pages[i], list));
   run.save(shots);
 }
 
 void fetch_board(AlbumRun& run, Album& board) {
-  Text list = run.page(board.url);
+  Text list = run.ask(board.url, pins_or_none);
+  if (list.empty()) return;
   Text title = text_between_markers(list, "<title>", "</");
   if (title.empty()) title = json_value(list, "title");
   board.title = before(title, "(");
@@ -52,13 +55,14 @@ void fetch_board(AlbumRun& run, Album& board) {
     std::erase_if(pins, [&](const Text& pin) { return !run.is_new(board.url + "#" + pin); });
     if (pins.empty()) break;
     save_pins(run, pins, list);
-    list = run.page(board.url + "?jsuapgjp&max=" + last + "&limit=20&wfl=1");
+    list = run.ask(board.url + "?jsuapgjp&max=" + last + "&limit=20&wfl=1", pins_or_none);
   }
 }
 
 void fetch_pin(AlbumRun& run, Album& album) {
   const Text pin = before(piece(album.url, "/pins/", "/"), "#");
-  const Text page = run.page(pin_page(run, pin));
+  const Text page = run.ask(pin_page(run, pin), {"\"key\":\""});
+  if (page.empty()) return;
   album.title = before(json_value(page, "raw_text"), "\n");
   album.count = "1";
   run.open(album, {name_of(album)});

@@ -47,7 +47,7 @@ void list_albums(AlbumRun& run) {
   const Text site = site_of(run);
   if (!contains(address, site + "/"))
     return run.refuse("请输入正确的天堂图片网址！\r\n\r\n如：https://" + site + "/tupian/");
-  const Text page = run.page(address);
+  const Text page = run.ask(address, {"<ul class=\"ali\">", "<ul class=\"pli\">"});
   const Text title = page_title(page);
   std::vector<Album> albums = albums_in(piece(page, "<ul class=\"ali\">", "</ul>"), address, title);
   if (const Text pictures = piece(page, "<ul class=\"pli\">", "</ul>"); albums.empty() && !pictures.empty())
@@ -83,11 +83,12 @@ void fetch_album(AlbumRun& run, Album& album) {
   const Text address = first_page(album.url);
   for (int number = 1; run.has_page(number, 16); ++number) {
     const Text place = std::to_string(number);
-    Text page = run.page(contains(address, ".php") ? address + "&PageNo=" + place
-                                                   : address + "index_" + place + ".html");
-    if (contains(page, "<ul class=\"pli\">")) page = piece(page, "<ul class=\"pli\">", "</ul>");
+    const Text page = run.ask(
+        contains(address, ".php") ? address + "&PageNo=" + place : address + "index_" + place + ".html",
+        {"<ul class=\"pli\">"});
     std::vector<Shot> shots;
-    for (const Text& thumbnail : entries(page, "<img src=\"")) shots.push_back(shot_of(run, thumbnail));
+    for (const Text& thumbnail : entries(piece(page, "<ul class=\"pli\">", "</ul>"), "<img src=\""))
+      shots.push_back(shot_of(run, thumbnail));
     run.save(shots);
   }
 }

@@ -42,9 +42,9 @@ Text log_in(AlbumRun& run, const Text& owner) {
 // The hosts that keep an owner's albums.
 Text route(AlbumRun& run, const Text& owner) {
   const Text answer =
-      run.get("https://" + run.host("route", "route.store.qq.com") + "/GetRoute?UIN=" + owner +
+      run.ask("https://" + run.host("route", "route.store.qq.com") + "/GetRoute?UIN=" + owner +
                   "&type=json&version=2&json_esc=1&g_tk=" + login_token(run),
-              "default", 5);
+              {"\"default\""});
   return piece(answer, "photoDomainNameCallback(", "");
 }
 
@@ -57,12 +57,13 @@ Text with_five_zeros(const Text& account) {
   return padded.substr(padded.size() - std::min<std::size_t>(10, padded.size()));
 }
 
+// Without it the longer one below does.
 Text first_list(AlbumRun& run, const Text& owner, const Text& account) {
-  return run.get(proxy(run, host_in(route(run, owner), "p"), "/fcgi-bin/fcg_list_album_v2") +
+  return run.ask(proxy(run, host_in(route(run, owner), "p"), "/fcgi-bin/fcg_list_album_v2") +
                      "?inCharset=gbk&outCharset=gbk&hostUin=" + owner +
                      "&notice=0&callbackFun=&format=jsonp&plat=qzone&source=qzone&appid=4&uin=" +
                      with_five_zeros(account) + "&g_tk=" + login_token(run),
-                 {}, 5);
+                 {"\"albumnum\""}, Lacking::is_fine);
 }
 
 // For owners with more albums than the first list tells.
@@ -81,7 +82,8 @@ Text paged_list(AlbumRun& run, const Text& owner, const Text& account) {
   Text lists;
   for (double next = 0, all = 1; next < all && run.going();) {
     const Text start = next > 0 ? "&pageStart=" + number_text(next) + "&pageNum=56" : Text{};
-    const Text list = run.page({.url = address + start, .headers = picture_headers(photo_page)});
+    const Text list = run.ask({.url = address + start, .headers = picture_headers(photo_page)},
+                              {"\"allowAccess\"", "\"albumsInUser\""});
     lists += list;
     all = std::max(all, number(json_value(list, "albumsInUser")));
     const double following = number(json_value(list, "nextPageStartModeSort"));
@@ -146,17 +148,19 @@ std::vector<Photo> photos_in_json(const Text& page) {
   return photos;
 }
 
-Text json_page(AlbumRun& run, const Album& album, int number) {
-  const Text route = ::route(run, album.owner);
-  return run.page(proxy(run, host_in(route, "s"), "/fcgi-bin/cgi_list_photo") + "?g_tk=" + login_token(run) +
-                  "&callback=shine0_Callback&t=" + std::to_string(random_between(123456789, 999999999)) +
-                  "&mode=0&idcNum=" + json_value(route, "idcno") + "&hostUin=" + album.owner +
-                  "&topicId=" + album.url + "&noTopic=0&uin=" + album.more.at("account") +
-                  "&pageStart=" + std::to_string((number - 1) * photos_a_page) +
-                  "&pageNum=24&skipCmtCount=0&singleurl=1&batchId=&notice=0&appid=4&inCharset=utf-8"
-                  "&outCharset=utf-8&source=qzone&plat=qzone&outstyle=json&format=jsonp&json_esc=1"
-                  "&callbackFun=shine0&_=" +
-                  std::to_string(current_time_millis()));
+constexpr View no_login = "您尚未登录";
+
+Text json_page(AlbumRun& run, const Album& album, const Text& route, int number) {
+  return run.ask(proxy(run, host_in(route, "s"), "/fcgi-bin/cgi_list_photo") + "?g_tk=" + login_token(run) +
+                     "&callback=shine0_Callback&t=" + std::to_string(random_between(123456789, 999999999)) +
+                     "&mode=0&idcNum=" + json_value(route, "idcno") + "&hostUin=" + album.owner +
+                     "&topicId=" + album.url + "&noTopic=0&uin=" + album.more.at("account") +
+                     "&pageStart=" + std::to_string((number - 1) * photos_a_page) +
+                     "&pageNum=24&skipCmtCount=0&singleurl=1&batchId=&notice=0&appid=4&inCharset=utf-8"
+                     "&outCharset=utf-8&source=qzone&plat=qzone&outstyle=json&format=jsonp&json_esc=1"
+                     "&callbackFun=shine0&_=" +
+                     std::to_string(current_time_millis()),
+                 {"\"batchId\"", "\"photoList\"", Text(no_login)});
 }
 
 Shot shot_of(const AlbumRun& run, const Photo& photo) {
@@ -185,16 +189,16 @@ Text save(AlbumRun& run, const std::vector<Photo>& photos) {
 void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.place()) + "_" + name_of(album)});
   // Without this list the pages below do.
-  const Answer list =
-      run.send({.url = proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
-                       "?uin=" + album.owner + "&albumid=" + album.url});
   const std::vector<Photo> photos =
-      photos_in_xml(list.ok() ? page_bytes_to_text(list.body, list.type) : Text{});
-  Text notes = save(run, photos);
+      photos_in_xml(run.ask(proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
+                                "?uin=" + album.owner + "&albumid=" + album.url,
+                            {"<pic>"}, Lacking::is_fine));
+  const Text route = photos.empty() ? ::route(run, album.owner) : Text{};
+  Text notes = photos.empty() ? Text{} : save(run, photos);
   for (int number = 1; photos.empty() && run.has_page(number, photos_a_page); ++number) {
     if (number > 1) run.wait(std::chrono::milliseconds(random_between(1111, 3333)));
-    const Text page = json_page(run, album, number);
-    if (contains(page, "对不起，您尚未登录或者登录超时。")) {
+    const Text page = json_page(run, album, route, number);
+    if (contains(page, no_login)) {
       run.lacks_something("登录超时，请重新获取相册。");
       break;
     }

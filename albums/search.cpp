@@ -33,12 +33,13 @@ Shot shot_of(const AlbumRun& run, const Text& address, const Text& title) {
 
 std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
   const Text word = url_encode(gbk_to_utf8(keyword));
-  const Text answer = run.get(
+  const Text answer = run.ask(
       "https://" + run.host("baidu", "image.baidu.com") +
-      "/search/acjson?tn=resultjson_com&ipn=rj&ct=201326592&is=&fp=result&queryWord=" + word +
-      "&cl=2&lm=-1&ie=utf-8&oe=utf-8&adpicid=&st=-1&z=&ic=0&word=" + word +
-      "&s=&se=&tab=&width=0&height=0&face=0&istype=2&qc=&nc=1&fr=&pn=" + std::to_string((page - 1) * 30) +
-      "&rn=30&" + std::to_string(current_time_millis()) + "=");
+          "/search/acjson?tn=resultjson_com&ipn=rj&ct=201326592&is=&fp=result&queryWord=" + word +
+          "&cl=2&lm=-1&ie=utf-8&oe=utf-8&adpicid=&st=-1&z=&ic=0&word=" + word +
+          "&s=&se=&tab=&width=0&height=0&face=0&istype=2&qc=&nc=1&fr=&pn=" + std::to_string((page - 1) * 30) +
+          "&rn=30&" + std::to_string(current_time_millis()) + "=",
+      {"{\"ObjURL\":\"", keyword});
   std::vector<Shot> shots;
   for (const Text& entry : entries(answer, ",{\"ObjURL\":\"", "")) {
     Text title = json_value(entry, "fromPageTitle");
@@ -59,12 +60,13 @@ std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
   const Text site = "http://" + run.host("58pic", "www.58pic.com");
   const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(gbk_to_utf8(keyword));
   std::vector<Text> addresses;
-  for (const Text& id : entries(run.get(site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html"),
+  for (const Text& id : entries(run.ask(site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html",
+                                        {"card-img\" data-id=\"", keyword}),
                                 "card-img\" data-id=\""))
     addresses.push_back(site + "/newpic/" + id + ".html");
   std::vector<Shot> shots;
   int place = 0;
-  for (const Text& detail : run.pages(addresses)) {
+  for (const Text& detail : run.ask_each(addresses, {"g:image\" content=\""})) {
     ++place;
     const Text address = before(text_between_markers(detail, "g:image\" content=\"", "\""), "!");
     Text title = before(text_between_markers(detail, "<title>", "</"), "_");
@@ -77,9 +79,10 @@ std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
 // A picture's title stands in front of its address.
 std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
   const std::vector<Text> parts =
-      split(run.get("https://" + run.host("sogou", "pic.sogou.com") +
-                    "/pics?query=" + url_encode(gbk_to_utf8(keyword)) +
-                    "&mode=1&start=" + std::to_string(page * 48) + "&reqType=ajax&reqFrom=result&tn=0"),
+      split(run.ask("https://" + run.host("sogou", "pic.sogou.com") +
+                        "/pics?query=" + url_encode(gbk_to_utf8(keyword)) +
+                        "&mode=1&start=" + std::to_string(page * 48) + "&reqType=ajax&reqFrom=result&tn=0",
+                    {"\"pic_url\":\"", "[]"}),
             "\"pic_url\":\"");
   std::vector<Shot> shots;
   for (std::size_t i = 1; i < parts.size(); ++i) {

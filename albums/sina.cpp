@@ -12,7 +12,7 @@ void list_albums(AlbumRun& run) {
   const Text home = site_of(run) + "/space/album/";
   if (!contains(address, home))
     return run.refuse("请输入正确的新浪爱拍相册用户首页地址！\r\n\r\n如：http://" + home + "1234567890/");
-  const Text page = run.page(address);
+  const Text page = run.ask(address, {"listContainer", "userName\">"});
   const Text owner = text_between_markers(page, "userName\">", "</span");
   std::vector<Album> albums;
   for (const Text& block : entries(page, "listContainer", "")) {
@@ -36,8 +36,8 @@ void fetch_album(AlbumRun& run, Album& album) {
       "http://" + site_of(run) + "/api/album/images/" + album.url + "?format=json&type=1&page=";
   for (int number = 1; run.has_page(number, 20); ++number) {
     std::vector<Shot> shots;
-    for (const Text& picture :
-         json_values(run.page(pictures + std::to_string(number) + "&count=20"), "img_url"))
+    const Text page = run.ask(pictures + std::to_string(number) + "&count=20", {"\"img_url\"", "[]"});
+    for (const Text& picture : json_values(page, "img_url"))
       shots.push_back({.url = picture, .ending = ".jpg"});
     run.save(shots);
   }

@@ -24,12 +24,13 @@ void count_templates(AlbumRun& run) {
   const Text host = gallery(run);
   if (host.empty()) return run.status(no_gallery);
   const bool items = describes_items(run);
-  const Text list =
-      run.page("http://" + host + (items ? "/tpllist?pagesize=16&page=1" : "/list?pagesize=1&page=1"));
-  const Text count = number_text(number(json_value(list, items ? "total" : "nums")));
+  const Text total = items ? "total" : "nums";
+  const Text list = run.ask(
+      "http://" + host + (items ? "/tpllist?pagesize=16&page=1" : "/list?pagesize=1&page=1"), {total});
+  const Text count = number_text(number(json_value(list, total)));
   run.change("count", count);
   run.change("newest", count);
-  run.status(list.empty() ? "模板网站打不开，请检查网络！" : "");
+  run.status({});
 }
 
 std::vector<Album> the_chosen_kind(AlbumRun& run) {
@@ -64,7 +65,8 @@ void fetch_kind(AlbumRun& run, Album& kind) {
   std::size_t found = 0;
   for (int number = 1; found < wanted && run.has_page(number, templates_a_page); ++number) {
     const Text place = std::to_string(number);
-    std::vector<Shot> shots = shots_in(run, run.page(list + place), kind.count + "_" + place + "_");
+    std::vector<Shot> shots =
+        shots_in(run, run.ask(list + place, {"thumbnail\":\"", "[]"}), kind.count + "_" + place + "_");
     shots.resize(std::min(shots.size(), wanted - found));
     found += shots.size();
     run.save(shots);
@@ -98,4 +100,5 @@ const AlbumSite download_shop_templates{.key = "templates",
                                         .fetch = fetch_kind,
                                         .end = write_end,
                                         .log_line = log_line,
-                                        .keeps_files = true};
+                                        .keeps_files = true,
+                                        .words = {.list_lacks = "模板网站打不开，请检查网络！"}};

@@ -43,9 +43,10 @@ void fetch_keyword(AlbumRun& run, Album& keyword) {
   for (int page = first; page <= last && run.going(); ++page) {
     run.status("正在下载：" + keyword.title + " （第 " + std::to_string(page) + " 页）");
     std::vector<Shot> shots;
-    for (const Text& ad :
-         entries(run.page(keyword.url + "&page=" + std::to_string(page - 1)), "data-ks-lazyload=\"", ""))
-      shots.push_back(shot_of(run, ad));
+    // A page without ads still repeats the keyword.
+    const Text ads =
+        run.ask(keyword.url + "&page=" + std::to_string(page - 1), {"data-ks-lazyload=\"", keyword.title});
+    for (const Text& ad : entries(ads, "data-ks-lazyload=\"", "")) shots.push_back(shot_of(run, ad));
     run.save(shots);
     run.pages_done(page - first + 1, last - first + 1);
     run.wait(std::chrono::milliseconds(500));

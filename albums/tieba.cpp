@@ -10,7 +10,7 @@ Text site_of(const AlbumRun& run) {
 
 // Adds the posts that a forum's page lists to the box.
 void list_posts(AlbumRun& run) {
-  const Text forum = run.page(gbk_to_utf8(run.text("answer")));  // as browsers send what was typed
+  const Text forum = run.ask(gbk_to_utf8(run.text("answer")), {"\"/p/"});  // as browsers send what was typed
   Text links = run.text("address");
   for (const Text& link : lines(links)) run.is_new(trim(link));
   if (!links.empty() && !links.ends_with('\n')) links += "\r\n";
@@ -20,7 +20,7 @@ void list_posts(AlbumRun& run) {
     if (run.is_new(link)) links += link + "\r\n", ++found;
   }
   if (found > 0) run.change("address", links);
-  run.status(forum.empty() ? "列表页打不开，请检查网址！" : "新获取 " + std::to_string(found) + " 个贴子");
+  run.status("新获取 " + std::to_string(found) + " 个贴子");
 }
 
 std::vector<Album> posts(AlbumRun& run) {
@@ -35,10 +35,13 @@ std::vector<Album> posts(AlbumRun& run) {
   return posts;
 }
 
+constexpr View page_count = "共<span class=\"red\">";
+
 Text post_page(AlbumRun& run, const Text& address) {
-  return run.page({.url = address,
-                   .headers = {"Accept: */*", "Accept-Language: zh-cn", "Referer: " + address,
-                               "User-Agent: okhttp/3.7.0.6"}});
+  return run.ask({.url = address,
+                  .headers = {"Accept: */*", "Accept-Language: zh-cn", "Referer: " + address,
+                              "User-Agent: okhttp/3.7.0.6"}},
+                 {Text(page_count)});
 }
 
 // The preview's address holds its width and a signature.
@@ -90,12 +93,12 @@ void fetch_post(AlbumRun& run, Album& post) {
   const auto [first, last] = range ? run.page_range() : AlbumRun::PageRange{typed_page, typed_page};
   const Text base = before(post.url, "?");
   int missing = 0;
-  double pages = 1;
-  for (int number = first; number <= last && (number == first || number <= pages) && run.going(); ++number) {
+  int end = first;
+  for (int number = first; number <= end && (number == first || run.has_page_of(number, end)); ++number) {
     const Text place = number > 1 ? "?pn=" + std::to_string(number) : Text{};
     const Text page = post_page(run, range ? base + place : post.url);
     if (page.empty()) continue;
-    pages = ::number(text_between_markers(page, "共<span class=\"red\">", "</"));
+    end = std::min(last, static_cast<int>(::number(text_between_markers(page, page_count, "</"))));
     if (run.folder().empty()) open_folder(run, post, page);
     missing += save(run, pictures_in(page), number, false);
     if (run.ticked("videos"))
@@ -120,4 +123,5 @@ const AlbumSite download_tieba_pictures{.key = "tieba",
                                         .log_line = log_line,
                                         .words = {.nothing_to_do = "请先输入贴子网址，一行一个。",
                                                   .all_done = "已下载完成",
-                                                  .all_stopped = "已停止下载"}};
+                                                  .all_stopped = "已停止下载",
+                                                  .list_lacks = "列表页打不开，请检查网址！"}};

@@ -61,12 +61,12 @@ void list_posts(AlbumRun& run, const Text& page, const Text& owner) {
   const Text tag_posts =
       replace(replace(address, "?type=new", "/"), "com/tags/", "com/rest/tags/") + "posts?page=";
   const auto [first, last] = run.ticked("some_pages") ? run.page_range() : AlbumRun::PageRange{1, 999};
-  for (int number = first; number <= last && run.going(); ++number) {
+  for (int number = first; number <= last && run.has_page(number); ++number) {
     const Text place = std::to_string(number);
     const Text posts =
-        run.page(tag ? tag_posts + place + "&count=40&order=" + order + "&before_timestamp="
-                     : "/rest/2/sites/" + site + "/posts?count=40&page=" + place + "&before_timestamp=0");
-    if (!contains(posts, "author_id")) break;
+        run.ask(tag ? tag_posts + place + "&count=40&order=" + order + "&before_timestamp="
+                    : "/rest/2/sites/" + site + "/posts?count=40&page=" + place + "&before_timestamp=0",
+                {"\"author_id\"", "[]"});
     run.add_rows(posts_in(run, posts, owner, tag));
   }
 }
@@ -78,11 +78,13 @@ void list_albums(AlbumRun& run) {
         "请输入正确的图虫摄影师网址！\r\n\r\n如：https://sunset.tuchong.com/ 或 "
         "https://tuchong.com/1234567/");
   run.clear_rows();
-  const Text page = run.page(address);
+  const Text page = run.ask(address, {"site_id", "/tags/"});
   const Text owner = owner_of(page);
   list_posts(run, page, owner);
   std::vector<Album> albums;
-  for (const Text& album : entries(run.get("/albums/"), "albums-wrap col-item", ""))
+  const Lacking lacking = contains(address, "/tags/") ? Lacking::is_fine : Lacking::holds;
+  for (const Text& album :
+       entries(run.ask("/albums/", {"albums-wrap col-item", "site_id"}, lacking), "albums-wrap col-item", ""))
     albums.push_back({.title = text_between_markers(album, "title\">", "</span>"),
                       .count = replace(text_between_markers(album, "count\">", "</span>"), "张", ""),
                       .url = complete_address(address, text_between_markers(album, "href=\"", "\"")),
@@ -108,8 +110,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   if (post) return save(run, lines(known->second));
   const Text images = replace(address, "albums/", "rest/2/albums/") + "/images?count=20&page=";
   for (int number = 1; run.has_page(number, pictures_a_page); ++number) {
-    const Text page = run.page(images + std::to_string(number));
-    if (!contains(page, "user_id")) break;
+    const Text page = run.ask(images + std::to_string(number), {"\"user_id\"", "[]"});
     std::vector<Text> pictures;
     for (const Text& picture : json_values(page, "g")) pictures.push_back(full_picture(picture));
     save(run, pictures);

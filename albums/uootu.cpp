@@ -17,8 +17,8 @@ std::function<bool(View)> no_more_of(const Text& mark) {
   };
 }
 
-Text built_page(AlbumRun& run, const Text& address, const Text& mark) {
-  return run.built_page({address, {.ready = no_more_of(mark)}});
+Text built_page(AlbumRun& run, const Text& address, const Text& mark, const Marks& marks) {
+  return run.ask_browser({address, {.ready = no_more_of(mark)}}, marks);
 }
 
 Text site_of(const AlbumRun& run) {
@@ -55,14 +55,15 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的有图相册网址！\r\n\r\n如：https://" + site_of(run) + "/123456");
   const bool all = !run.ticked("some_pages");
   const auto [first, last] = all ? AlbumRun::PageRange{1, 1000} : run.page_range();
-  for (int number = first, rows = 0; number <= last && run.going(); ++number) {
+  for (int number = first, rows = 0; number <= last && run.has_page(number); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     address = "https://" + site_of(run) + "/" + account + "/" + std::to_string(number);
-    const Text page = built_page(run, address, "\"photos-item\"");
+    const Text page = built_page(run, address, "\"photos-item\"", {"\"photos\""});
+    const bool is_last = !page.empty() && all && number >= last_page(page);
     std::vector<Album> albums = albums_in(page, address);
     for (Album& album : albums) album.more["number"] = std::to_string(++rows);
     run.add_rows(albums);
-    if (albums.empty() || (all && number >= last_page(page))) break;
+    if (is_last) break;
   }
 }
 
@@ -89,7 +90,8 @@ std::vector<Shot> shots_in(const Text& page) {
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
-  const Text page = built_page(run, album.url, "<img");
+  const Text page = built_page(run, album.url, "<img", {"data-original=\"", "zMin?", "title-content\">"});
+  if (page.empty()) return;
   const std::vector<Shot> shots = shots_in(page);
   album.count = std::to_string(shots.size());
   Text id = album.url.ends_with('/') ? album.url.substr(0, album.url.size() - 1) : album.url;

@@ -15,12 +15,12 @@ bool is_logged_in(View page) {
 // Nobody sees the page when the login still holds.
 bool log_in(AlbumRun& run) {
   run.status("正在检查微博登录……");
-  return !run.built_page({"https://" + site_of(run) + "/",
-                          {.ready = is_logged_in,
-                           .needs_user = std::not_fn(is_logged_in),
-                           .hint = "先登录新浪微博再操作",
-                           .settle = std::chrono::seconds(3)}})
-              .empty();
+  const BrowserPage page = run.browser({"https://" + site_of(run) + "/",
+                                        {.ready = is_logged_in,
+                                         .needs_user = std::not_fn(is_logged_in),
+                                         .hint = "先登录新浪微博再操作",
+                                         .settle = std::chrono::seconds(3)}});
+  return page.end == BrowserPage::End::ready;
 }
 
 std::vector<Album> album_pages(AlbumRun& run) {
@@ -41,15 +41,17 @@ std::vector<Album> album_pages(AlbumRun& run) {
 }
 
 Text first_page(AlbumRun& run, const Album& album) {
-  const Text page = run.page(album.url);
-  const Text elsewhere = text_between_markers(page, "location.replace(\"", "\"");
-  return elsewhere.empty() ? page : run.page(replace(elsewhere, "\\", ""));
+  const Text redirect = "location.replace(\"", owner = "onick']=", photo = "photo_pict";
+  const Text page = run.ask(album.url, {redirect, owner, photo});
+  const Text elsewhere = text_between_markers(page, redirect, "\"");
+  return elsewhere.empty() ? page : run.ask(replace(elsewhere, "\\", ""), {owner, photo});
 }
 
 Text next_page(AlbumRun& run, const Text& id, const Text& since, int number) {
-  return run.page("https://" + site_of(run) + "/p/aj/album/loading?ajwvr=6&since_id=" + since +
-                  "&page_id=" + id + "&page=" + std::to_string(number) +
-                  "&ajax_call=1&__rnd=" + std::to_string(current_time_millis()));
+  return run.ask("https://" + site_of(run) + "/p/aj/album/loading?ajwvr=6&since_id=" + since +
+                     "&page_id=" + id + "&page=" + std::to_string(number) +
+                     "&ajax_call=1&__rnd=" + std::to_string(current_time_millis()),
+                 {"\"code\":\"100000\""});
 }
 
 Text owner_in(const Text& page) {
@@ -76,7 +78,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   const Text id = text_between_markers(album.url, "/p/", "/");
   const int pages = run.number("pages");
   Text since;
-  for (int number = 1; number <= pages && run.has_page(number, 1); ++number) {
+  for (int number = 1; number <= pages && run.has_page(number); ++number) {
     run.status("正在下图中……（ " + std::to_string(number) + " / " + std::to_string(pages) + " ）");
     Text page = number == 1 ? first_page(run, album) : next_page(run, id, since, number);
     if (page.empty()) return;
@@ -88,6 +90,7 @@ void fetch_album(AlbumRun& run, Album& album) {
     run.save(photos_in(run, page));
     run.pages_done(number, pages);
     since = text_between_markers(page, "since_id=", "\"");
+    if (since.empty()) return;
   }
 }
 

@@ -114,11 +114,12 @@ class Pass {
                          (videos_ ? "&page_index=1" : "&from_id=&slip_type=1&page_index=1") +
                          (latest.empty() ? "" : "&time_stamp=" + latest) +
                          "&_=" + std::to_string(current_time_millis());
-    Text page = run_.page(address);
-    constexpr View refusal = "系统优化成功，请重新登陆";
+    const Text refusal = "系统优化成功，请重新登陆";
+    const Marks marks{"\"share_time", "\"goods_list\":[]", refusal};
+    Text page = run_.ask(address, marks);
     if (contains(page, refusal)) {
       run_.send({.url = album_.url});
-      page = run_.page(address);
+      page = run_.ask(address, marks);
       if (contains(page, refusal)) run_.lacks_something("网站要求重新登录，请稍后再试。");
     }
     if (album_.title.empty() && contains(page, "\"share_time")) open_album(json_value(page, "shop_name"));

@@ -47,7 +47,7 @@ Text owner_of(const Text& page) {
 }
 
 void list_album(AlbumRun& run, const Text& address) {
-  const Text page = run.page(address);
+  const Text page = run.ask(address, {"gallerytitle\">"});
   if (page.empty()) return;
   run.add_rows({{.title = text_between_markers(page, "gallerytitle\">", "</"),
                  .count = text_between_markers(page, "separator\"></i>", "</"),
@@ -66,20 +66,20 @@ void list_albums(AlbumRun& run) {
   run.clear_rows();
   const auto [first, last] = run.page_range();
   Text owner;
-  for (int number = first, end = last; number <= end && run.going(); ++number) {
+  for (int number = first, end = last; run.has_page_of(number, end); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     run.progress(100 * (number - first) / (end - first + 1));
-    run.page_address = address;
-    Text page = run.page(with_page(address, number));
     const Text second = "." + run.host("second_gallery", "v.yupoo.com") + "/";
-    if (const Text user = text_between_markers(address, "//", second);
-        !user.empty() && !contains(page, "album__main")) {
+    const Text user = text_between_markers(address, "//", second);
+    const Marks marks{"album__main", "alert__title\">"};
+    Text page = run.ask(with_page(address, number), marks, user.empty() ? Lacking::holds : Lacking::is_fine);
+    if (!user.empty() && !contains(page, "album__main")) {
       address =
           replace(address, "//" + user + second,
                   "//" + run.host("gallery", "x.yupoo.com") + "/photos/" + user + "/albums/", Case::any);
-      page = run.page(with_page(address, number));
+      page = run.ask(with_page(address, number), marks);
     }
-    if (number == first) {
+    if (owner.empty() && !page.empty()) {
       owner = owner_of(page);
       end = std::min(last, page_count(page));
     }
@@ -133,13 +133,14 @@ void add_to_table(AlbumRun& run, const Album& album, const Text& addresses, cons
 void fetch_album(AlbumRun& run, Album& album) {
   const Text name = (run.ticked("number_folders") ? std::to_string(run.place()) + "_" : "") + name_of(album);
   run.open(album, {run.dated_folder(album.owner), name});
-  Text page = run.page(album.url);
+  const Marks marks{"data-origin-src=\"", "gallerytitle\">"};
+  Text page = run.ask(album.url, marks);
   const Text description = piece(page, "description\" content=\"", "\"");
   run.write(run.Visit::place(run.folder(), name + ".txt", "描述.txt"),
             replace(replace(description, "\r", ""), "\n", "\r\n"));
   Text addresses;
-  for (int number = 1, last = page_count(page); number <= last && run.going(); ++number) {
-    if (number > 1) page = run.page(with_page(album.url, number));
+  for (int number = 1, last = page_count(page); run.has_page_of(number, last); ++number) {
+    if (number > 1) page = run.ask(with_page(album.url, number), marks);
     const std::vector<Shot> shots = shots_of(run, page, number, album.url);
     for (const Shot& shot : shots)
       if (!shot.video) addresses += complete_address(album.url, shot.url) + ";";

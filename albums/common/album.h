@@ -90,15 +90,22 @@ class AlbumRun : public Visit {
   Text& value(View name);     // the site's own, for the whole run
   bool is_new(View address);  // the first time in this run
 
-  // A page as text, tried again where that may help. One that stays away leaves the album unfinished.
-  Text page(const Request&, View marker = {});
-  Text page(View url, View marker = {}) { return page(Request{.url = Text(url)}, marker); }
+  // The one way to a page: its text holds one of the marks, or it is "", and the album or list is told as
+  // incomplete. Only a page that is gone, and that nothing demands, leaves them whole.
+  Text ask(const Request&, const Marks&, Lacking = Lacking::holds);
+  Text ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
+    return ask(Request{.url = Text(url)}, marks, lacking);
+  }
+  std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // up to four at a time
+  Text ask_browser(const PageRequest&, const Marks&);                       // for pages that scripts build
+  // Whether to ask for this page, from 1: by the album's count, or else as long as pages bring something new.
+  // Three failures in a row end both.
+  bool has_page(int number, int pictures_a_page = 1);
+  bool has_page_of(int number, int last);  // where the site tells how many there are
   Text cookie(View domain, View name) const;
-  Text built_page(const PageRequest&);                     // by scripts, in the browser
-  std::vector<Text> pages(const std::vector<Text>& urls);  // the same, up to four at a time
 
   void clear_rows();
-  void add_rows(const std::vector<Album>&);       // with their covers
+  void add_rows(std::vector<Album>);              // with their covers; each address once
   void add_row(Album&, const Bytes& cover = {});  // of one that is being downloaded, when it has none yet
   void change_row(const Album&, View column, View text);
   void log(View line);
@@ -117,8 +124,6 @@ class AlbumRun : public Visit {
   const Path& folder() const { return folder_; }
   const Text& dated_name(View name);  // 20240305_070409_name, as the run began
   Text dated_folder(View name) { return settings().store.batch.xx13 ? Text{} : dated_name(name); }
-  // Whether to ask for this page, from 1: by the album's count, or else as long as pages bring new pictures.
-  bool has_page(int number, int pictures_a_page) const;
   int save(const std::vector<Shot>&);  // up to four at a time, numbered in their order; how many did not come
   const Path& latest_file() const { return latest_file_; }  // that it saved or found there; "": none
   void lacks_something(View why);       // the album stays unfinished, for another reason than a missing file
@@ -131,7 +136,7 @@ class AlbumRun : public Visit {
 
  private:
   struct File;
-  void end_of_list();
+  Text text_of(Reading, Lacking);
   void begin(const Album&);
   void end(const Album&);
   Path unfinished_folder(const Album&) const;
@@ -164,6 +169,8 @@ class AlbumRun : public Visit {
   int pictures_ = 0, videos_ = 0, missing_ = 0;
   int done_before_ = 0;  // pictures, when its latest folder was opened
   bool page_missing_ = false, undone_before_ = false;
+  bool demanded_ = false;  // the pages that are asked for must be there
+  int failures_ = 0;       // of the latest pages, in a row
   std::set<Text> addresses_;
   bool brought_new_ = true;  // the latest page
 };
@@ -173,6 +180,7 @@ struct AlbumWords {
   Text nothing_to_do = "还未选择要下载的图册呢？";
   Text running = "正在下载", done = "下载完成", stopped = "已停止";  // the state of a row
   Text all_done = "已下载完成！", all_stopped = "已停止下载！";
+  Text list_lacks = "有网页打不开，相册列表不完整！";
 };
 
 // The hooks run on a thread of their own.

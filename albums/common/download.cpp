@@ -67,7 +67,8 @@ void AlbumRun::begin(const Album& album) {
   page_address = album.url;
   folder_.clear();
   count_ = number_ = pictures_ = videos_ = missing_ = 0;
-  page_missing_ = false;
+  page_missing_ = demanded_ = false;
+  failures_ = 0;
   undone_before_ = std::exchange(outcome.try_again, false);
   brought_new_ = true;
   addresses_.clear();
@@ -129,6 +130,7 @@ void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
 
 void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   count_ = static_cast<int>(::number(album.count));
+  demanded_ = count_ > 0;
   done_before_ = pictures_ + missing_;
   const Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
@@ -148,11 +150,6 @@ void AlbumRun::add_to_table(const Path& file, View head, View row) {
   if (!tables_.add_row(settings().options.save_folder / file, head, row)) ++outcome.failed;
 }
 
-bool AlbumRun::has_page(int page, int pictures_a_page) const {
-  if (stop_asked()) return false;
-  return count_ > 0 ? (page - 1) * pictures_a_page < count_ : brought_new_;
-}
-
 void AlbumRun::lacks_something(View why) {
   page_missing_ = true;
   problem_ = why;
@@ -165,8 +162,9 @@ int AlbumRun::save(const std::vector<Shot>& shots) {
   latest_file_.clear();
   std::vector<File> files;
   for (const Shot& shot : shots) files.push_back(file_for(shot));
-  brought_new_ = addresses_.size() > known;
-  if (count_ == 0 && !brought_new_) return 0;  // many sites show their last page again
+  // Many sites show their last page again; counts may include deleted pictures.
+  brought_new_ = count_ > 0 ? !shots.empty() : addresses_.size() > known;
+  if (!brought_new_) return 0;
   const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
     if (answer.end != Answer::End::stopped) take(files[i], answer);

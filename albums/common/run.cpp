@@ -25,16 +25,14 @@ Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& jo
 
 Outcome AlbumRun::list() {
   site_.list(*this);
-  if (!site_.albums && !given_up()) end_of_list();
+  if (given_up()) return outcome;
+  if (page_missing_ && !stop_asked()) {
+    status(site_.words.list_lacks);
+  } else if (!site_.albums) {
+    status(stop_asked() ? "已取消分析更多的相册。" : rows_ == 0 ? "没有找到相册。" : "分析相册完成！");
+  }
+  if (!site_.albums) counter("当前共有 " + std::to_string(rows_) + " 个相册");
   return outcome;
-}
-
-void AlbumRun::end_of_list() {
-  status(stop_asked()    ? "已取消分析更多的相册。"
-         : page_missing_ ? "有网页打不开，相册列表不完整！"
-         : rows_ == 0    ? "没有找到相册。"
-                         : "分析相册完成！");
-  counter("当前共有 " + std::to_string(rows_) + " 个相册");
 }
 
 const Text& AlbumRun::text(View option) const {
@@ -94,13 +92,48 @@ bool AlbumRun::is_new(View address) {
   return seen_.insert(http_form(address)).second;
 }
 
-Text AlbumRun::page(const Request& request, View marker) {
-  constexpr int tries = 3;
-  Text page = get(request, marker, tries, std::chrono::milliseconds(500));
-  // Behind the last page of an album of unknown size many sites have none.
-  const bool is_end = count_ == 0 && pictures_ > 0 && latest_status_ == 404;
-  page_missing_ |= page.empty() && !is_end && !stop_asked();
-  return page;
+Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) {
+  return text_of(read(request, marks), lacking);
+}
+
+std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
+  std::vector<Text> texts;
+  const auto ask = [&](std::size_t i) { return read({.url = urls[i]}, marks); };
+  work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, Reading&& reading) {
+    texts.push_back(text_of(std::move(reading), Lacking::holds));
+    return going();
+  });
+  texts.resize(urls.size());
+  return texts;
+}
+
+Text AlbumRun::ask_browser(const PageRequest& request, const Marks& marks) {
+  BrowserPage page = browser(request);
+  const bool came = page.end == BrowserPage::End::ready;
+  Reading reading{.answer = {.status = came ? 200 : 0, .url = page.address}};
+  if (came && holds(page.source, marks)) reading.text = std::move(page.source);
+  return text_of(std::move(reading), Lacking::holds);
+}
+
+Text AlbumRun::text_of(Reading reading, Lacking lacking) {
+  const bool came = !reading.text.empty(), none = reading.answer.gone() && !demanded_;
+  if (came) page_address = reading.answer.url;
+  const bool lacks = !came && !none && lacking != Lacking::is_fine && !stop_asked();
+  failures_ = came || none ? 0 : failures_ + lacks;
+  page_missing_ |= lacks;
+  return std::move(reading.text);
+}
+
+static constexpr int most_failures = 3;
+
+bool AlbumRun::has_page_of(int number, int last) {
+  demanded_ = true;
+  return number <= last && failures_ < most_failures && going();
+}
+
+bool AlbumRun::has_page(int number, int pictures_a_page) {
+  if (count_ > 0 && (number - 1) * pictures_a_page >= count_) return false;
+  return (brought_new_ || failures_ > 0) && failures_ < most_failures && going();
 }
 
 Text AlbumRun::cookie(View domain, View name) const {
@@ -109,33 +142,14 @@ Text AlbumRun::cookie(View domain, View name) const {
   return {};
 }
 
-Text AlbumRun::built_page(const PageRequest& request) {
-  const BrowserPage page = browser(request);
-  page_missing_ |= page.end != BrowserPage::End::ready && !stop_asked();
-  return page.source;
-}
-
-std::vector<Text> AlbumRun::pages(const std::vector<Text>& urls) {
-  std::vector<Text> texts;
-  const auto ask = [&](std::size_t i) {
-    const Answer answer = send({.url = urls[i]});
-    return answer.try_later() ? send({.url = urls[i]}) : answer;
-  };
-  work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, const Answer& answer) {
-    page_missing_ |= !answer.ok() && !stop_asked();
-    texts.push_back(answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{});
-    return going();
-  });
-  texts.resize(urls.size());
-  return texts;
-}
-
 void AlbumRun::clear_rows() {
   rows_ = 0;
   job_.host.clear_rows();
 }
 
-void AlbumRun::add_rows(const std::vector<Album>& albums) {
+void AlbumRun::add_rows(std::vector<Album> albums) {
+  std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
+  brought_new_ = !albums.empty();
   const auto cover = [&](std::size_t i) {
     const Text address = ticked("no_covers") ? Text{} : complete_address(page_address, albums[i].cover);
     return address.empty() ? Bytes{} : fetch_file(address).body;

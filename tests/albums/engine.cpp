@@ -11,7 +11,8 @@ void fetch_list(AlbumRun& run, Album& album) {
   run.open(album, {"相册" + run.text("batch"), run.text("prefix") + name_of(album)});
   for (int number = 1; run.has_page(number, 3); ++number) {
     std::vector<Shot> shots;
-    for (const Text& line : lines(run.page(album.url + "?page=" + std::to_string(number)))) {
+    for (const Text& line :
+         lines(run.ask(album.url + "?page=" + std::to_string(number), {".jpg", "没有了"}))) {
       const std::vector<Text> parts = split(line, " ");
       shots.push_back({.url = parts[0], .name = parts.size() > 1 ? parts[1] : Text{}});
     }
@@ -145,6 +146,16 @@ TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsBehindItsLastPage) {
   download();
   EXPECT_EQ(state(0), "下载完成");
   EXPECT_EQ(state(1), "下载失败");  // the site turned us away
+}
+
+TEST_F(AlbumEngine, AFailedPageIsNoEndUnlessThreeFollowEachOther) {
+  add({.title = "A", .url = "http://a.com/1"});
+  for (const char* page : {"1", "3", "7"}) shop.page("a.com/1?page=" + Text(page), "/" + Text(page) + ".jpg");
+  shop.answer("a.com/1", {.status = 503});
+  download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/00001.jpg", "A/00002.jpg"}));
+  EXPECT_EQ(shop.requests_for("a.com/1?page=7"), 0);
+  EXPECT_EQ(state(0), "下载失败");
 }
 
 TEST_F(AlbumEngine, AStopEndsTheWorkBetweenTwoFiles) {

@@ -5,7 +5,6 @@
 
 namespace {
 
-
 const std::map<std::string, const AlbumSite*> sites = {
     {"huaban", &download_huaban_pictures},     {"ivsky", &download_ivsky_pictures},
     {"poco", &download_poco_albums},           {"sina", &download_sina_albums},
@@ -43,21 +42,24 @@ std::set<std::string> times_since(std::time_t begin) {
   return times;
 }
 
-TEST_P(AlbumSites, AlbumsComeWhole) {
-  const TestShop shop(GetParam());
-  const AlbumSite& site = *sites.at(GetParam());
-  AlbumWorld world;
-  std::istringstream expected(read_file(shops() / GetParam() / "albums.txt").value());
+// Lists the site's albums and downloads them all, as its albums.txt asks, whose other lines are left.
+std::istringstream prepare(AlbumWorld& world, const std::string& name) {
+  std::istringstream expected(read_file(shops() / name / "albums.txt").value());
   read_options(expected, world.order);
   world.wishes.services = {world.order.options.begin(), world.order.options.end()};  // "site.role=host"
+  if (!sites.at(name)->list) return expected;
+  world.run(*sites.at(name), AlbumWork::list);
+  for (const AlbumWorld::Row& row : world.rows) world.order.albums.push_back(row.album);
+  for (std::size_t i = 0; i < world.rows.size(); ++i) world.order.albums[i].row = static_cast<int>(i);
+  return expected;
+}
 
-  if (site.list) {
-    world.run(site, AlbumWork::list);
-    for (const AlbumWorld::Row& row : world.rows) world.order.albums.push_back(row.album);
-    for (std::size_t i = 0; i < world.rows.size(); ++i) world.order.albums[i].row = static_cast<int>(i);
-  }
+TEST_P(AlbumSites, AlbumsComeWhole) {
+  const TestShop shop(GetParam());
+  AlbumWorld world;
+  std::istringstream expected = prepare(world, GetParam());
   const std::time_t begin = std::time(nullptr);
-  const Outcome outcome = world.run(site, AlbumWork::download);
+  const Outcome outcome = world.run(*sites.at(GetParam()), AlbumWork::download);
   EXPECT_EQ(outcome.failed, 0);
   EXPECT_FALSE(outcome.try_again);
   EXPECT_TRUE(world.messages.empty());
@@ -72,6 +74,63 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
                                           std::regex(R"(\d+-\d+-\d+ \d+:\d+:\d+)"), "TIME"));
   saved.lines.insert(gbk_to_utf8(world.status_lines.back()));
   expect_saved(expected, saved);
+}
+
+// Answers as the shop does, which is asked once for each address, but refuses one page after some answers.
+class RefusingShop : public Http {
+ public:
+  Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+    const std::lock_guard lock(mutex_);
+    const Text page = before(request.url, "?");
+    if (!request.media) ++pages[page];
+    if (page == refused && answers_left-- <= 0) return refusal;
+    if (into) return http_->send(request, stop, into);
+    const auto [known, is_new] = answers_.try_emplace(request.url);
+    if (is_new) known->second = http_->send(request, stop);
+    return known->second;
+  }
+  CookieJar& cookies() override { return http_->cookies(); }
+
+  std::map<Text, int> pages;  // how often each was asked for
+  Text refused{};
+  Answer refusal{};
+  int answers_left = 0;
+
+ private:
+  const std::unique_ptr<Http> http_ = make_http();
+  std::mutex mutex_;
+  std::map<Text, Answer> answers_;
+};
+
+// How many files come of the site's albums; nothing when the user was told that something lacks.
+std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_ptr<Http>& http) {
+  AlbumWorld world;
+  world.http = http;
+  prepare(world, name);
+  const bool listed = world.status_lines.empty() || !contains(world.status_lines.back(), "不");
+  const Outcome outcome = world.run(*sites.at(name), AlbumWork::download);
+  if (!listed || outcome.try_again || outcome.failed > 0 || !world.messages.empty()) return std::nullopt;
+  const std::filesystem::recursive_directory_iterator saved(world.wishes.options.save_folder);
+  return std::count_if(begin(saved), end(saved), [](const auto& entry) { return entry.is_regular_file(); });
+}
+
+TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
+  const TestShop shop(GetParam());
+  const auto http = std::make_shared<RefusingShop>();
+  const auto all = whole(GetParam(), http);
+  ASSERT_GT(all, 0);
+  const std::pair<const char*, Answer> refusals[] = {
+      {"error", {.status = 503, .body = "busy"}},
+      {"login", {.status = 200, .body = "<form action='/login'><input type='password'></form>"}},
+      {"refusal", {.status = 200, .body = R"({"ret":["FAIL"],"code":403,"data":null})"}}};
+  const std::map<Text, int> pages = http->pages;
+  for (const auto& [page, times] : pages)
+    for (const auto& [name, refusal] : refusals)
+      for (int answers = 0; answers < std::min(times, 2); ++answers) {
+        http->refused = page, http->refusal = refusal, http->answers_left = answers;
+        EXPECT_EQ(whole(GetParam(), http).value_or(*all), *all)
+            << name << " after " << answers << " answers: " << gbk_to_utf8(page);
+      }
 }
 
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {

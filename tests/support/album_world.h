@@ -21,7 +21,7 @@ class AlbumWorld : public AlbumHost, public Pages {
 
   TemporaryFolder folder;
   Settings wishes;
-  std::unique_ptr<Http> http = make_http();
+  std::shared_ptr<Http> http = make_http();
   Pages* pages = this;
   FolderBook book{folder / "folders.txt"};
   std::stop_source stop;
