@@ -86,6 +86,15 @@ Text Visit::get(const Request& request, const Gate& gate, View marker, int tries
 }
 
 Reading Visit::read(const Request& request, const Marks& marks) {
+  return read(request, [&](View answer) { return holds(answer, marks); });
+}
+
+Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
+  return read(
+      request, [&](View answer) { return holds(answer, marks); }, gate);
+}
+
+Reading Visit::read(const Request& request, const AnswerTest& is_wanted) {
   Reading reading;
   const auto latest = latest_try();
   for (int i = 0; i < most_tries && Clock::now() < latest && !stop_asked(); ++i) {
@@ -93,7 +102,7 @@ Reading Visit::read(const Request& request, const Marks& marks) {
     reading.answer = send(request);
     if (reading.answer.ok()) {
       Text text = page_bytes_to_text(reading.answer.body, reading.answer.type);
-      if (holds(text, marks)) reading.text = std::move(text);
+      if (is_wanted(text)) reading.text = std::move(text);
       if (!reading.text.empty()) break;
     } else if (!reading.answer.try_later()) {
       break;
@@ -102,18 +111,24 @@ Reading Visit::read(const Request& request, const Marks& marks) {
   return reading;
 }
 
-Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
-  Reading reading = read(request, marks);
-  const auto stands = [&] {
-    return reading.text.empty() && reading.answer.ok() &&
-           gate.stands(page_bytes_to_text(reading.answer.body, reading.answer.type));
+Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
+  bool stands = false;
+  const auto ask = [&] {
+    stands = false;
+    return read(request, [&](View answer) {
+      const bool came = is_wanted(answer);
+      stands = !came && gate.stands(answer);
+      return came || stands;
+    });
   };
-  for (int i = 0; i < gate.times && !gate_closed_ && !stop_asked() && stands(); ++i) {
-    const Text page = page_bytes_to_text(reading.answer.body, reading.answer.type);
-    gate_closed_ = settings_.store.batch.xx38 || browser(gate.show(page)).end != BrowserPage::End::ready;
-    if (!gate_closed_) reading = read(request, marks);
+  Reading reading = ask();
+  for (int i = 0; i < gate.times && stands && !gate_closed_ && !stop_asked(); ++i) {
+    gate_closed_ =
+        settings_.store.batch.xx38 || browser(gate.show(reading.text)).end != BrowserPage::End::ready;
+    if (!gate_closed_) reading = ask();
   }
-  gate_closed_ |= stands();
+  gate_closed_ |= stands;
+  if (stands) reading.text.clear();
   return reading;
 }
 

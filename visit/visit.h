@@ -43,16 +43,18 @@ struct Outcome {
   bool finished() const { return page_found && !try_again; }
 };
 
-// What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check or
-// "busy" comes with status 200, too.
+// What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check
+// or "busy" comes with status 200, too.
 using Marks = std::vector<Text>;
 // For pieces of HTML without a text of their own: all that is no login. `""` says that there is none.
 inline const Text any_html = "\1html";
 bool holds(View answer, const Marks&);
+// For readers that look closer: whether an answer is what was asked for.
+using AnswerTest = std::function<bool(View answer)>;
 
 // What came of a question.
 struct Reading {
-  Text text{};  // "" unless it holds one of the marks
+  Text text{};  // "" unless it is what was asked for
   Answer answer{.end = Answer::End::stopped};
 };
 
@@ -94,9 +96,11 @@ class Visit {
   }
   // The same question in the way that all should ask: again after a pause while no mark comes.
   Reading read(const Request&, const Marks&);
-  // Lets the user pass what stands in front of it, and asks again. When he doesn't, nothing more of this visit
-  // bothers him.
+  Reading read(const Request&, const AnswerTest&);
+  // Lets the user pass what stands in front of it, and asks again. When he doesn't, nothing more of this
+  // visit bothers him.
   Reading read(const Request&, const Marks&, const Gate&);
+  Reading read(const Request&, const AnswerTest&, const Gate&);
   Answer send(Request);
   // The page as a relay server gets it, which the user names as "relay.host" in the section 网址设置. ""
   // without one, or when it doesn't answer in time.
