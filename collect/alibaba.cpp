@@ -3,8 +3,13 @@
 
 namespace {
 
-constexpr std::array list_orders{"default",  "tradenumdown", "tradenumdown", "timeup",
-                                 "timedown", "pricedown",    "priceup"};
+constexpr Orders list_orders{.usual = "default",
+                             .sales = "tradenumdown",
+                             .popular = "tradenumdown",
+                             .newest = "timeup",
+                             .favourites = "timedown",
+                             .dearest = "pricedown",
+                             .cheapest = "priceup"};
 
 std::vector<Text> offers(Crawl& crawl, View page) {
   const Text list = between(page, "wp_widget_offerhand_main_disp", "&quot;分页器&quot;");
@@ -17,7 +22,8 @@ int page_count(View page) {
 }
 
 Request list_page(Crawl& crawl, int number) {
-  return {.url = with_value(crawl.list, "pageNum", std::to_string(number))};
+  const View name = contains(crawl.list, "//s.1688.") ? "beginPage" : "pageNum";
+  return {.url = with_value(crawl.list, name, std::to_string(number))};
 }
 
 constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {}) {
@@ -30,10 +36,13 @@ constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {}) {
           .pause = pause};
 }
 
-// Offers that a script adds to the page. It asks for some of them, and gets all.
-Text offer_module(View page) {
-  const Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
-  return replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0");
+// Offers that a script adds to the page. It asks for some of them, and gets all. Searches always name those
+// of their first page.
+Request offer_module(View page, int number) {
+  Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
+  address = replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0");
+  const bool names_page = !value_in(address, "beginPage").empty();
+  return {.url = names_page ? with_value(address, "beginPage", std::to_string(number)) : address};
 }
 
 }  // namespace
@@ -75,13 +84,14 @@ const CrawlRoute collect_1688_category = list_at(
 const CrawlRoute collect_1688_list_links{
     .prepare =
         [](Crawl& crawl) {
-          crawl.list = without_values(crawl.wish.address, {"pageNum", "pageNo"});
+          crawl.list = without_values(crawl.wish.address, {"pageNum", "pageNo", "beginPage"});
           return true;
         },
-    .page = [](Crawl& crawl, int number) -> Request {
-      if (number % 2 == 1) return list_page(crawl, (number + 1) / 2);
-      return {.url = offer_module(crawl.latest)};
-    },
+    .page =
+        [](Crawl& crawl, int half) {
+          const int number = (half + 1) / 2;
+          return half % 2 == 1 ? list_page(crawl, number) : offer_module(crawl.latest, number);
+        },
     .parts = 2,
     .check = login_on_1688,
     .pages = page_count,

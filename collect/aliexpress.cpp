@@ -3,8 +3,13 @@
 
 namespace {
 
-constexpr std::array list_orders{"orders_desc", "orders_desc", "orders_desc", "new_desc",
-                                 "orders_desc", "price_desc",  "price_asc"};
+constexpr Orders list_orders{.usual = "orders_desc",
+                             .sales = "orders_desc",
+                             .popular = "orders_desc",
+                             .newest = "new_desc",
+                             .favourites = "orders_desc",
+                             .dearest = "price_desc",
+                             .cheapest = "price_asc"};
 
 std::vector<Text> items(Crawl& crawl, View page) {
   std::vector<Text> links;
@@ -14,9 +19,10 @@ std::vector<Text> items(Crawl& crawl, View page) {
   return links;
 }
 
-// "1 of 12 Page", else the last number of the pager.
+// "1 of 12 Page</label>", else the last number of the pager. "1 - 40 of 470" counts the items.
 int page_count(View page) {
-  if (const int pages = pages_behind(page, {"1 of "}); pages > 0) return pages;
+  if (const int pages = page_number(find_text_from_end(page, "Page</label>", " of ")); pages > 0)
+    return pages;
   const auto numbers = numbers_behind(piece(page, "ui-pagination-active", "ui-pagination-next"), ">");
   return numbers.empty() ? 0 : page_number(numbers.back());
 }

@@ -41,7 +41,7 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
                                       .needs_user = [](View page) { return !contains(page, "所有宝贝</a>"); },
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
   const Text address = crawl.shop() + "/category.htm?scene=taobao_shop";
-  Text page = crawl.get(address, "所有宝贝", 2);
+  Text page = crawl.ask({.url = address}, {"所有宝贝"});
   if (!layout_of(page)) page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
   const Text title = piece(page, "<title>", "</title>");
   found.shop = contains(title, "-") ? piece(title + "-", "-", "-") : title;
@@ -67,7 +67,7 @@ void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
   for (const Text& part : split(piece(search, "=\"left", ""), "</em></div>")) {
     const Text query = jd_module_query(part, shop, {});
     if (query.empty() || crawl.stop_asked()) continue;
-    const Text answer = json_unescape(crawl.get({.url = mall + query, .cookies = jd_visitor(crawl)}));
+    const Text answer = json_unescape(crawl.ask({.url = mall + query, .cookies = jd_visitor(crawl)}, {"<"}));
     if (!contains(answer, "<a cid=") && !contains(answer, "<a title=\"全部分类\"")) continue;
     for (const Anchor& link : anchors(answer))
       if (!link.title.empty() && link.title != "全部分类") add(found, crawl, {link.href, link.title, ""});
@@ -77,7 +77,7 @@ void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
 
 void read_jd_categories(Crawl& crawl, Categories& found) {
   const Request home{.url = crawl.wish.address, .cookies = jd_visitor(crawl)};
-  Text page = crawl.get(home, "ppId", 2);
+  Text page = crawl.ask(home, {"ppId"});
   if (jd_app_id(page).empty()) page = crawl.browser({home.url}).source;
   found.shop = piece(page, "欢迎您再次光顾", "\"");
   page = replace(page, ">查看所有分类<", ">本店所有分类<");
@@ -88,8 +88,8 @@ void read_jd_categories(Crawl& crawl, Categories& found) {
   const Text app = jd_app_id(page);
   if (app.empty()) return;
   const Text mall = "http://" + crawl.host("jd.mall", jd_mall(crawl));
-  const Text search = crawl.get(
-      {.url = mall + "/view_search-" + app + "-0-5-1-24-1.html", .cookies = jd_visitor(crawl)}, "</", 3);
+  const Text search = crawl.ask(
+      {.url = mall + "/view_search-" + app + "-0-5-1-24-1.html", .cookies = jd_visitor(crawl)}, {"</"});
   if (contains(search, "所有商品</a></div>"))
     return add_all(found, crawl, between(search, "所有商品</a></div>", "<!--ends-->"));
   read_jd_modules(crawl, found, page, search);
@@ -101,8 +101,8 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
   Text groups = "https://" + crawl.host("aliexpress.groups", "www.aliexpress.com") +
                 "/store/productGroupsAjax.htm?storeId=" + store;
   if (store.size() < 3 || store.size() > 8 || contains(store, "_"))
-    groups = piece(crawl.get(crawl.wish.address, "productsAjax", 2), "productsAjax: '", "'");
-  const Text answer = groups.empty() ? "" : crawl.get(groups, "\"name\":", 2);
+    groups = piece(crawl.ask({.url = crawl.wish.address}, {"productsAjax"}), "productsAjax: '", "'");
+  const Text answer = groups.empty() ? "" : crawl.ask({.url = groups}, {"\"name\":", "{}"});
   if (!contains(answer, "\"name\":") && contains(answer, "{}")) found.problem = "该店无分类！";
   for (const Text& group : entries(answer, "\"name\":", "")) {
     const Text name = json_value("{\"name\":" + group, "name"), address = json_value(group, "url");
@@ -112,19 +112,17 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
 
 void read_1688_categories(Crawl& crawl, Categories& found) {
   crawl.asked = crawl.shop() + "/page/offerlist.htm";
-  const Gate gate{
-      .stands =
-          [&](View page) { return !contains(page, "/b2b-") && !login_on_1688(crawl, page).address.empty(); },
-      .show = [&](View page) { return login_on_1688(crawl, page); }};
-  const Text page = crawl.get({.url = crawl.asked}, gate, "/b2b-", 2);
+  const Gate login{.stands = [&](View page) { return !login_on_1688(crawl, page).address.empty(); },
+                   .show = [&](View page) { return login_on_1688(crawl, page); }};
+  const Text page = crawl.read({.url = crawl.asked}, {"/b2b-"}, login).text;
   const Text member = "b2b-" + piece(page, "/b2b-", ".");
   found.shop = piece(page, "_compname\">", "</");
-  const Text menu = crawl.get(
-      crawl.shop() + "/event/app/topNav/view.htm?uid=" + member + "&domainId=" + member + "&topNavIndex=3",
-      "offerlist", 2);
+  const Text menu = crawl.ask({.url = crawl.shop() + "/event/app/topNav/view.htm?uid=" + member +
+                                      "&domainId=" + member + "&topNavIndex=3"},
+                              {"offerlist"});
   for (const Anchor& link : anchors(json_unescape(menu)))
     if (contains(link.href, "offerlist_"))
-      add(found, crawl, {link.href, "", link.title.empty() ? link.text : link.title});
+      add(found, crawl, {link.href, "", replace(link.title.empty() ? link.text : link.title, " ", "")});
 }
 
 }  // namespace

@@ -6,11 +6,23 @@
 #include "toolkit/clock.h"
 #include "visit/visit.h"
 
+// A site's own values for the orders in which it can show a list. Each window says which ones it offers.
+struct Orders {
+  const char* usual = "";
+  const char* sales = "";
+  const char* popular = "";
+  const char* newest = "";
+  const char* favourites = "";
+  const char* dearest = "";
+  const char* cheapest = "";
+};
+using Order = const char* Orders::*;
+
 // What the user asked for.
 struct Wish {
   Text address{};  // of the shop, the list or the category
   Text keyword{};
-  int order = 0;                      // line of the box 排序方式
+  Order order = &Orders::usual;
   int first_page = 1, last_page = 0;  // 0: up to the last one
   bool one_of_each = false;           // of the colours of an item only the first that is met
 };
@@ -21,10 +33,19 @@ class Crawl : public Visit {
       : Visit(run, "", wish.address), wish(wish), taken(taken) {}
 
   const Wish wish;
+  // What a route needs beside its list. "" without one of the marks.
+  Text ask(const Request& request, const Marks& marks) {
+    Reading reading = read(request, marks);
+    no_answer = reading.answer.try_later();
+    return std::move(reading.text);
+  }
+
   Text order;                       // the site's own value for the order that the user chose
   Text list;                        // address of the list, without its page; made by `prepare`
   Text asked;                       // the address of the latest request
   Text latest;                      // the latest page that was one of the list
+  int pages = 0;                    // of the list, as it has told so far; 0: it didn't
+  bool no_answer = false;           // to the latest request
   std::unordered_set<Text>& taken;  // what `wanted` remembers, from one search of the user to the next
   Text& value(View name) { return values_[Text(name)]; }  // the route's own
   Text shop() const { return "http://" + host_of(wish.address); }

@@ -5,12 +5,10 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
-constexpr int tries = 3;
-constexpr auto pause_between_tries = 500ms;
+constexpr int most_failures = 3;  // in a row
 constexpr PagePause between_searches{.least = 1, .most = 999};
 constexpr std::size_t most_gaps_named = 10;
+constexpr const char* timeout = "网络超时，请重试！";
 
 // A whole address, and nothing that would break the line it stands on.
 bool is_link(View link) {
@@ -21,49 +19,57 @@ bool is_link(View link) {
 
 struct ListPage {
   std::vector<Text> links{};
-  int pages = 0;
-  bool is_one() const { return !links.empty() || pages > 0; }
+  bool failed = false;  // it, or a part of it, did not come. Without links and that, the list has ended
 };
 
-ListPage read_page(Crawl& crawl, const CrawlRoute& way, View text) {
-  if (text.empty()) return {};
-  return {way.links(crawl, text), way.pages ? way.pages(text) : 0};
+ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int number) {
+  ListPage page;
+  const auto is_one = [&](View text) {
+    page.links = way.links(crawl, text);
+    const int pages = way.pages ? way.pages(text) : 0;
+    crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
+    const bool is_behind_the_last =
+        pages > 0 ? number > pages : !way.nothing_more.empty() && contains(text, way.nothing_more);
+    return !page.links.empty() || (is_behind_the_last && number >= crawl.pages);
+  };
+  const Gate gate{.stands = [&](View text) { return way.check && !way.check(crawl, text).address.empty(); },
+                  .show = [&](View text) { return way.check(crawl, text); }};
+  crawl.asked = request.url;
+  Reading reading = crawl.read(request, is_one, gate);
+  crawl.no_answer = reading.answer.try_later();
+  page.failed = reading.text.empty();
+  if (!page.failed) crawl.latest = std::move(reading.text);
+  return page;
 }
 
-ListPage ask(Crawl& crawl, const CrawlRoute& way, int number) {
-  const Gate gate{.stands =
-                      [&](View text) {
-                        return way.check && !way.check(crawl, text).address.empty() &&
-                               !read_page(crawl, way, text).is_one();
-                      },
-                  .show = [&](View text) { return way.check(crawl, text); }};
+// Where the latest page came from is asked first.
+ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
   ListPage page;
-  for (int i = 0; i < tries && page.links.empty() && !crawl.stop_asked(); ++i) {
-    if (i > 0) crawl.wait(pause_between_tries);
-    const Request request = way.page(crawl, number);
-    if (request.url.empty()) break;
-    crawl.asked = request.url;
-    Text text = crawl.get(request, gate);
-    page = read_page(crawl, way, text);
-    if (page.is_one()) crawl.latest = std::move(text);
+  for (int i = 0; i < (way.instead ? 2 : 1); ++i) {
+    const Request request = way.page(crawl, part);
+    if (!request.url.empty()) page = ask(crawl, way, request, number);
+    if (!request.url.empty() && !page.failed) break;
+    if (way.instead) std::swap(way.page, way.instead);
   }
   return page;
 }
 
-ListPage ask_for_whole_page(Crawl& crawl, const CrawlRoute& way, int number) {
+ListPage ask_for_page(Crawl& crawl, CrawlRoute& way, int number) {
   ListPage whole;
   for (int part = 1 - way.parts; part <= 0; ++part) {
-    const ListPage page = ask(crawl, way, number * way.parts + part);
+    const ListPage page = ask_for_part(crawl, way, number, number * way.parts + part);
     whole.links.insert(whole.links.end(), page.links.begin(), page.links.end());
-    whole.pages = std::max(whole.pages, page.pages);
+    whole.failed |= page.failed;
+    if (page.links.empty()) break;
   }
   return whole;
 }
 
 // How far to go: as the user said and the list tells.
-int last_page(const Wish& wish, const CrawlRoute& way, int pages) {
-  if (pages == 0) return wish.last_page ? wish.last_page : way.most_pages;
-  return wish.last_page ? std::min(wish.last_page, pages) : pages;
+int last_page(const Crawl& crawl, const CrawlRoute& way) {
+  const int wished = crawl.wish.last_page;
+  if (crawl.pages == 0) return wished ? wished : way.most_pages;
+  return wished ? std::min(wished, crawl.pages) : crawl.pages;
 }
 
 // What one click gathers, over all its searches.
@@ -74,9 +80,10 @@ class Collection {
   void tell_the_end() const;
 
  private:
-  bool crawl_pages(Crawl&, const CrawlRoute&, const Text& folder);
+  bool crawl_pages(Crawl&, CrawlRoute, const Text& folder);
   void take(Crawl&, const CrawlRoute&, const std::vector<Text>& links);
   void begin_folder(const Text& name);
+  void name_gaps(const Text& folder, std::vector<int> pages, int at_the_end);
   void show_page(int number, int last) const;
   void pause(const Crawl&, const PagePause&) const;
   Text count() const { return "共获得 " + std::to_string(links_.size()) + " 个宝贝链接！"; }
@@ -86,17 +93,18 @@ class Collection {
   Text missing() const;
 
   const CrawlRun& run_;
+  PagesUntilClosed pages_;
   const std::size_t searches_;
   std::size_t done_ = 0;
   int left_out_ = 0;
   std::unordered_set<Text> links_, taken_;
-  Text latest_folder_, problem_ = "网络超时，请重试！";
+  Text latest_folder_, problem_ = timeout;
   std::vector<Text> gaps_;  // pages and folders that the user could ask for once more
   bool found_ = false;
 };
 
 Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
-    : run_(run), searches_(searches) {
+    : run_(run), pages_(run.pages), searches_(searches) {
   for (const Text& line : lines(list)) {
     if (is_link(line))
       links_.insert(http_form(line));
@@ -106,42 +114,54 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
 }
 
 void Collection::search(const Search& search) {
-  Crawl crawl({run_.host, run_.http, run_.pages, run_.stop}, search.wish, taken_);
+  Crawl crawl({run_.host, run_.http, pages_, run_.stop}, search.wish, taken_);
   if (done_ > 0) pause(crawl, between_searches);
   if (!search.folder.empty()) begin_folder(search.folder);
   bool found = false;
   for (const CrawlRoute* way = search.route; way && !found && crawl.going(); way = way->otherwise) {
-    problem_ = way->nothing_found;
     found = crawl_pages(crawl, *way, search.folder);
+    problem_ = crawl.no_answer ? timeout : way->nothing_found;
   }
   if (!found && !crawl.stop_asked()) gaps_.push_back(search.folder);
   found_ |= found;
   ++done_;
 }
 
-// False when this way is closed, or its first page shows no item.
-bool Collection::crawl_pages(Crawl& crawl, const CrawlRoute& way, const Text& folder) {
-  const Wish& wish = crawl.wish;
-  const char* order = way.orders[static_cast<std::size_t>(wish.order)];
-  crawl.order = order ? order : "";
+// False when this way is closed, or shows no item.
+bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
+  crawl.order = way.orders.*crawl.wish.order;
   crawl.latest.clear();
+  crawl.pages = 0;
   if (way.prepare && !way.prepare(crawl)) return false;
   std::unordered_set<Text> seen;
-  for (int number = wish.first_page, pages = 0;; ++number) {
-    const ListPage page = ask_for_whole_page(crawl, way, number);
-    if (page.links.empty() && (number == wish.first_page || crawl.stop_asked())) return crawl.stop_asked();
-    if (page.pages > 0) pages = page.pages;
-    const std::size_t known = seen.size();
-    seen.insert(page.links.begin(), page.links.end());
-    const int last = last_page(wish, way, pages);
-    const bool ends = number >= last || (pages == 0 && seen.size() == known);
+  std::vector<int> failed;
+  int failures = 0;
+  for (int number = crawl.wish.first_page;; ++number) {
+    const ListPage page = ask_for_page(crawl, way, number);
+    if (page.links.empty() && crawl.stop_asked()) return true;
+    if (page.links.empty() && seen.empty() && way.otherwise) return false;
+    if (page.failed) failed.push_back(number);
+    failures = page.failed && page.links.empty() ? failures + 1 : 0;
+    const int last = last_page(crawl, way);
     show_page(number, last);
     take(crawl, way, page.links);
-    if (page.links.empty() && (pages > 0 || wish.last_page > 0))
-      gaps_.push_back(folder + (folder.empty() ? "第 " : " 第 ") + std::to_string(number) +
-                      (ends && number < last ? " 页起" : " 页"));
-    if (ends) return true;
+    const std::size_t known = seen.size();
+    seen.insert(page.links.begin(), page.links.end());
+    const bool has_ended = !page.failed && (page.links.empty() || (crawl.pages == 0 && seen.size() == known));
+    if (number >= last || has_ended || failures == most_failures) break;
     pause(crawl, way.pause);
+  }
+  if (!seen.empty()) name_gaps(folder, std::move(failed), failures);
+  return !seen.empty();
+}
+
+// Of several at the end the first one stands for all.
+void Collection::name_gaps(const Text& folder, std::vector<int> pages, int at_the_end) {
+  if (at_the_end > 1) pages.resize(pages.size() - static_cast<std::size_t>(at_the_end - 1));
+  for (const int page : pages) {
+    const bool and_on = at_the_end > 1 && page == pages.back();
+    gaps_.push_back(folder + (folder.empty() ? "第 " : " 第 ") + std::to_string(page) +
+                    (and_on ? " 页起" : " 页"));
   }
 }
 
@@ -208,6 +228,13 @@ Text folder_line(View name) {
 
 bool is_folder_line(View line) {
   return contains(line, "<--------");
+}
+
+BrowserPage PagesUntilClosed::get(const PageRequest& request, std::stop_token stop) {
+  if (closed_) return {.end = BrowserPage::End::closed};
+  BrowserPage page = pages_.get(request, std::move(stop));
+  closed_ = page.end == BrowserPage::End::closed;
+  return page;
 }
 
 void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {

@@ -20,7 +20,7 @@ std::vector<Text> item_ids(View page) {
 // Whole shops.
 bool find_shop(Crawl& crawl) {
   Text& shop = crawl.value("shop");
-  shop = number_behind(crawl.get(crawl.wish.address, "shopId = \"", 3), "shopId");
+  shop = number_behind(crawl.ask({.url = crawl.wish.address}, {"shopId"}), "shopId");
   if (shop.empty()) shop = number_behind(crawl.wish.address, "index-");
   return !shop.empty();
 }
@@ -43,8 +43,12 @@ Request mobile_search_page(Crawl& crawl, int number) {
 }
 
 constexpr CrawlRoute mobile_search{
-    .orders = {"", "sort_totalsales15_desc", "sort_totalsales15_desc", "sort_winsdate_desc",
-               "sort_totalsales15_desc", "sort_dredisprice_desc", "sort_dredisprice_asc"},
+    .orders = {.sales = "sort_totalsales15_desc",
+               .popular = "sort_totalsales15_desc",
+               .newest = "sort_winsdate_desc",
+               .favourites = "sort_totalsales15_desc",
+               .dearest = "sort_dredisprice_desc",
+               .cheapest = "sort_dredisprice_asc"},
     .page = mobile_search_page,
     .pages =
         [](View answer) {
@@ -83,7 +87,7 @@ Text all_goods_page(const Crawl& crawl, View part) {
 
 // The first module that tells how many items it has is the list.
 bool find_module(Crawl& crawl) {
-  const Text page = crawl.get(shop_request(crawl, crawl.wish.address), "shopId = \"", 3);
+  const Text page = crawl.ask(shop_request(crawl, crawl.wish.address), {"shopId"});
   crawl.value("shop") = number_behind(page, "shopId");
   if (!contains(page, "</title>")) return false;
   const Text host = "http://" + crawl.host("jd.modules", "module-jshop.jd.com");
@@ -92,8 +96,8 @@ bool find_module(Crawl& crawl) {
     for (const Text& address : {module_page(crawl, part, page), all_goods_page(crawl, part)}) {
       if (address.empty() || crawl.stop_asked()) continue;
       crawl.list = host + address;
-      if (contains(crawl.get(shop_request(crawl, with_value(crawl.list, "pageNo", "1"))), "<em>共"))
-        return true;
+      const Request first_page = shop_request(crawl, with_value(crawl.list, "pageNo", "1"));
+      if (contains(crawl.ask(first_page, {"<"}), "<em>共")) return true;
     }
   }
   return false;
@@ -114,7 +118,13 @@ std::vector<Text> module_items(Crawl& crawl, View answer) {
 constexpr PagePause by_seconds{.of_slider = 0.05};  // of the slider that counts them
 
 constexpr CrawlRoute mobile_category{
-    .orders = {"0", "5", "3", "1", "5", "4", "4"},
+    .orders = {.usual = "0",
+               .sales = "5",
+               .popular = "3",
+               .newest = "1",
+               .favourites = "5",
+               .dearest = "4",
+               .cheapest = "4"},
     .prepare = [](Crawl& crawl) { return !crawl.value("shop").empty(); },
     .page = [](Crawl& crawl, int number) -> Request {
       const std::vector<Text> fields = split(piece(crawl.wish.address, "view_search-", "."), "-");
@@ -146,11 +156,11 @@ Text jd_visitor(const Crawl& crawl) {
 
 bool is_new_jd_item(Crawl& crawl, const Text& link) {
   if (!crawl.wish.one_of_each) return true;
-  const Text page = crawl.get({.url = link}, "sku", 3, std::chrono::milliseconds(500));
-  std::vector<Text> own = numbers_behind(page, "skuid:");
-  for (Text& main : numbers_behind(page, "SkuId:")) own.push_back(std::move(main));
-  const bool is_new = std::ranges::none_of(own, [&](const Text& id) { return crawl.taken.contains(id); });
-  crawl.taken.insert(own.begin(), own.end());
+  const Text page = crawl.read({.url = link}, {"skuid:", "SkuId:"}).text;
+  Text own = number_behind(page, "skuid:");  // others stand behind it
+  if (own.empty()) own = number_behind(page, "SkuId:");
+  if (own.empty()) return true;
+  const bool is_new = crawl.taken.insert(own).second;
   for (Text& colour : numbers_behind(page, "\"skuId\":")) crawl.taken.insert(std::move(colour));
   return is_new;
 }
@@ -194,7 +204,13 @@ Text jd_module_query(View part, View page, const JdModuleWish& wish) {
 }
 
 const CrawlRoute collect_jd_shop_links{
-    .orders = {"0", "1", "1", "1", "1", "2", "3"},
+    .orders = {.usual = "0",
+               .sales = "1",
+               .popular = "1",
+               .newest = "1",
+               .favourites = "1",
+               .dearest = "2",
+               .cheapest = "3"},
     .prepare = find_shop,
     .page = mobile_shop_page,
     .pages = [](View answer) { return pages_of(number_behind(answer, "totalCount"), 20); },
@@ -204,7 +220,13 @@ const CrawlRoute collect_jd_shop_links{
     .otherwise = &mobile_search};
 
 const CrawlRoute collect_jd_category{
-    .orders = {"0,1", "5,1", "3,1", "1,1", "5,1", "4,1", "4,0"},
+    .orders = {.usual = "0,1",
+               .sales = "5,1",
+               .popular = "3,1",
+               .newest = "1,1",
+               .favourites = "5,1",
+               .dearest = "4,1",
+               .cheapest = "4,0"},
     .prepare = find_module,
     .page = [](Crawl& crawl, int number) -> Request {
       return shop_request(crawl, with_value(crawl.list, "pageNo", std::to_string(number)));

@@ -8,16 +8,14 @@
 namespace {
 
 constexpr int jd_half_page = 30;
+constexpr const char* dhgate_item = "\"photo\">";
 
 // JD shows half a page, and asks for the other half when the reader gets there.
 Request jd_search_page(Crawl& crawl, int half) {
   const Text done = std::to_string(half * jd_half_page);
-  const Text keyword = value_in(crawl.wish.address, "keyword");
-  const Text coded = contains(keyword, "%") ? keyword : url_encode(gbk_to_utf8(keyword));
   const Text list = without_values(crawl.wish.address, {"page", "s", "pos", "click", "scrolling"});
-  return {.url = joined(keyword.empty() ? list : with_value(list, "keyword", coded),
-                        "s=" + std::to_string(half * jd_half_page + 1) + "&scrolling=y&pos=" + done +
-                            "&page=" + std::to_string(half))};
+  return {.url = joined(list, "s=" + std::to_string(half * jd_half_page + 1) + "&scrolling=y&pos=" + done +
+                                  "&page=" + std::to_string(half))};
 }
 
 bool find_affiliate_list(Crawl& crawl) {
@@ -58,20 +56,24 @@ std::vector<Text> toutiao_items(Crawl&, View page) {
 }
 
 // The pager links to another page of the same list; its own number stands in bold.
+bool find_dhgate_pager(Crawl& crawl) {
+  const Text page = crawl.ask({.url = crawl.wish.address}, {dhgate_item});
+  const Text next = attribute(" " + piece(page, "</b><a ", ">"), "href");
+  Text& shown = crawl.value("shown") = find_text_from_end(page, "</b><a ", ">");
+  crawl.list = complete_address(crawl.wish.address, replace(next, "-" + shown + ".htm", "-{page}.htm"));
+  if (!contains(crawl.list, "{page}")) crawl.list.clear(), shown = std::to_string(crawl.wish.first_page);
+  return !page.empty();
+}
+
+// Only the page that the user pasted is sure to be there under its own address.
 Request dhgate_page(Crawl& crawl, int number) {
-  if (crawl.list.empty()) {
-    const Text page = crawl.get(crawl.wish.address, "", 3);
-    const Text next = attribute(" " + piece(page, "</b><a ", ">"), "href");
-    const Text shown = find_text_from_end(page, "</b><a ", ">");
-    crawl.list = complete_address(crawl.wish.address, replace(next, "-" + shown + ".htm", "-{page}.htm"));
-  }
-  if (!contains(crawl.list, "{page}")) return {.url = number == 1 ? crawl.wish.address : Text()};
+  if (std::to_string(number) == crawl.value("shown")) return {.url = crawl.wish.address};
   return {.url = replace(crawl.list, "{page}", std::to_string(number - 1))};
 }
 
 std::vector<Text> dhgate_items(Crawl& crawl, View page) {
   std::vector<Text> links;
-  for (const Text& item : entries(page, "\"photo\">", ""))
+  for (const Text& item : entries(page, dhgate_item, ""))
     if (const auto inside = anchors(item); !inside.empty())
       links.push_back(complete_address(crawl.asked, inside.front().href));
   return links;
@@ -88,7 +90,8 @@ const CrawlRoute collect_taobao_search_links{
       return links_of(crawl, taobao_item, numbers_behind(page, "\"nid\""));
     }};
 
-const CrawlRoute collect_jd_search_links{.page = jd_search_page, .parts = 2, .links = jd_items};
+const CrawlRoute collect_jd_search_links{
+    .page = jd_search_page, .parts = 2, .nothing_more = "没有找到", .links = jd_items};
 
 const CrawlRoute collect_taobao_affiliate_links{
     .prepare = find_affiliate_list,
@@ -100,4 +103,5 @@ const CrawlRoute collect_taobao_affiliate_links{
 
 const CrawlRoute collect_sfbest_category_links{.page = sfbest_page, .links = sfbest_items};
 const CrawlRoute collect_toutiao_article_links{.page = address_itself, .links = toutiao_items};
-const CrawlRoute collect_dhgate_list_links{.page = dhgate_page, .links = dhgate_items};
+const CrawlRoute collect_dhgate_list_links{
+    .prepare = find_dhgate_pager, .page = dhgate_page, .links = dhgate_items};

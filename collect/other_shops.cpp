@@ -4,6 +4,7 @@
 namespace {
 
 constexpr int vip_page = 200, yahoo_page = 48;
+constexpr View yahoo_count = "共 <strong>";  // of the store's items
 
 // Lists name it in their address, stores in their page.
 bool find_vip_brand(Crawl& crawl) {
@@ -11,7 +12,7 @@ bool find_vip_brand(Crawl& crawl) {
   Text& brand = crawl.value("brand");
   brand = number_behind(address, host_of(address) + "/");
   if (brand.empty())
-    brand = number_behind(crawl.get(address, "active_product_brand", 3), "active_product_brand");
+    brand = number_behind(crawl.ask({.url = address}, {"active_product_brand"}), "active_product_brand");
   return !brand.empty();
 }
 
@@ -32,13 +33,19 @@ std::vector<Text> vip_items(Crawl& crawl, View answer) {
 }
 
 bool find_yahoo_store(Crawl& crawl) {
-  const Text name(last_part(crawl.wish.address));
+  const Text name(last_part(crawl.wish.address)), mark = "yecstore://store/";
   Text store = contains(name, ":") ? piece(name, ":", "")
-                                   : piece(crawl.get(crawl.wish.address, "", 3), "yecstore://store/", "\"");
+                                   : piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
   store = before(store, ";");
   crawl.list = "https://" + crawl.host("yahoo_tw_mall.search", "tw.mall.yahoo.com") +
                "/search?m=list&sid=" + store + "&s=-sc_salerank&view=both";
   return !store.empty();
+}
+
+// One that tells a single page may have more.
+int yahoo_pages(View page) {
+  const int pages = pages_of(replace(piece(page, yahoo_count, "</"), ",", ""), yahoo_page);
+  return pages > 1 ? pages : 0;
 }
 
 std::vector<Text> yahoo_items(Crawl& crawl, View page) {
@@ -49,7 +56,8 @@ std::vector<Text> yahoo_items(Crawl& crawl, View page) {
 }
 
 bool find_eelly_store(Crawl& crawl) {
-  const Text store = piece(crawl.get(crawl.wish.address, "STORE_ID", 3), "STORE_ID = \"", "\"");
+  const Text mark = "STORE_ID = \"",
+             store = piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
   crawl.list = "https://" + host_of(crawl.wish.address) + "/index.php?app=store&act=search&id=" + store;
   return !store.empty();
 }
@@ -68,7 +76,13 @@ Text vip_item(const Crawl& crawl, View brand, View id) {
 }
 
 const CrawlRoute collect_vip_brand_links{
-    .orders = {"0", "1", "2", "1", "2", "4", "3"},
+    .orders = {.usual = "0",
+               .sales = "1",
+               .popular = "2",
+               .newest = "1",
+               .favourites = "2",
+               .dearest = "4",
+               .cheapest = "3"},
     .prepare = find_vip_brand,
     .page = vip_list,
     .pages = [](View answer) { return pages_behind(answer, {"pageCount"}); },
@@ -80,8 +94,9 @@ const CrawlRoute collect_yahoo_tw_store_links{
       const Text from = std::to_string((number - 1) * yahoo_page);
       return {.url = number == 1 ? crawl.list : crawl.list + "&b=" + from};
     },
-    .pages = [](View page) { return pages_of(number_behind(page, "共 <strong>"), yahoo_page); },
+    .pages = yahoo_pages,
     .most_pages = 999,
+    .nothing_more = yahoo_count,
     .links = yahoo_items,
     .nothing_found = "请复制店铺首页地址！"};
 
@@ -92,4 +107,5 @@ const CrawlRoute collect_eelly_store_links{
     },
     .pages = [](View page) { return pages_behind(page, {"span>1/"}); },
     .most_pages = 100,
+    .nothing_more = "search_goods_list",
     .links = eelly_items};

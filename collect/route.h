@@ -1,7 +1,5 @@
 #pragma once
 // One way to get links, as data and a few cuts. The engine does everything else.
-#include <array>
-
 #include "collect/crawl.h"
 
 // How long to wait after a page: a share of what the slider says, and at random some milliseconds more.
@@ -12,15 +10,17 @@ struct PagePause {
 
 // The hooks run in this order. They hold plain values only, so that one route can be made from another.
 struct CrawlRoute {
-  std::array<const char*, 7> orders{};     // for each line of the box 排序方式
-  bool (*prepare)(Crawl&) = nullptr;       // finds what the requests need; false: this way is closed
-  Request (*page)(Crawl&, int) = nullptr;  // without an address there is nothing to ask
-  int parts = 1;                           // requests for one page; `page` then gets their running number
+  Orders orders{};
+  bool (*prepare)(Crawl&) = nullptr;          // finds what the requests need; false: this way is closed
+  Request (*page)(Crawl&, int) = nullptr;     // without an address there is nothing to ask
+  int parts = 1;                              // requests for one page; `page` then gets their running number
+  Request (*instead)(Crawl&, int) = nullptr;  // for a page that doesn't come there
   // Where the user passes a login or check that came in place of the list; no address: it is none. Never
   // asked about a page that has links.
   PageRequest (*check)(Crawl&, View answer) = nullptr;
   int (*pages)(View list) = nullptr;  // how many there are; 0: it doesn't tell
   int most_pages = 1;                 // then it goes on until one brings nothing new, but not beyond this
+  View nothing_more{};                // a page without links that holds this is behind the last one
   std::vector<Text> (*links)(Crawl&, View list) = nullptr;
   bool (*wanted)(Crawl&, const Text& link) = nullptr;
   PagePause pause{};

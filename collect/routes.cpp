@@ -40,6 +40,13 @@ Text aliexpress_store(View address) {
   return "http://www.aliexpress.com/store/" + store;
 }
 
+// With its keyword coded, as the site reads it.
+Text jd_search(View address) {
+  const Text keyword = value_in(address, "keyword");
+  if (keyword.empty() || contains(keyword, "%")) return Text(address);
+  return replace(address, "keyword=" + keyword, "keyword=" + url_encode(gbk_to_utf8(keyword)));
+}
+
 Text without_query(View address) {
   return before(address, "?");
 }
@@ -55,12 +62,16 @@ constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
                          {".eelly.", &collect_eelly_store_links, home},
                          {".1688.com", &crawl_1688_shop, home}};
 
-constexpr Way lists[] = {
-    {".tmall.", &collect_taobao_shop_list_links},     {"//s.taobao.com", &collect_taobao_search_links},
-    {".taobao.com", &collect_taobao_shop_list_links}, {".jiyoujia.com", &collect_taobao_shop_list_links},
-    {"//search.jd.", &collect_jd_search_links},       {"alimama.com/promo/", &collect_taobao_affiliate_links},
-    {"sfbest.com/", &collect_sfbest_category_links},  {"//temai.snssdk.com/", &collect_toutiao_article_links},
-    {".dhgate.com", &collect_dhgate_list_links},      {".1688.com", &collect_1688_list_links}};
+constexpr Way lists[] = {{".tmall.", &collect_taobao_shop_list_links},
+                         {"//s.taobao.com", &collect_taobao_search_links},
+                         {".taobao.com", &collect_taobao_shop_list_links},
+                         {".jiyoujia.com", &collect_taobao_shop_list_links},
+                         {"//search.jd.", &collect_jd_search_links, jd_search},
+                         {"alimama.com/promo/", &collect_taobao_affiliate_links},
+                         {"sfbest.com/", &collect_sfbest_category_links},
+                         {"//temai.snssdk.com/", &collect_toutiao_article_links},
+                         {".dhgate.com", &collect_dhgate_list_links},
+                         {".1688.com", &collect_1688_list_links}};
 
 constexpr Way categories[] = {
     {".tmall.", &collect_tmall_category},     {".taobao.", &collect_taobao_category},
@@ -118,7 +129,7 @@ int page_in_address(View list) {
   // Lists like "#pageNo=3" tell it behind the fragment mark.
   const Text address = replace(list, "#", "&");
   int page = 0;
-  for (View name : {"pageNo", "pageNum"})
+  for (View name : {"pageNo", "pageNum", "beginPage"})
     if (const int number = page_number(value_in(address, name)); number > 0) page = number;
   const bool in_halves = contains(address, ".jd.");
   if (const int half = page_number(value_in(address, "page")); in_halves && half > 0) page = (half + 1) / 2;

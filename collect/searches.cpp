@@ -18,7 +18,10 @@ Request affiliate_page(Crawl& crawl, int number) {
 }
 
 constexpr CrawlRoute affiliate_search(Request (*page)(Crawl&, int)) {
-  return {.orders = {"0", "9", "2", "3", "4"}, .page = page, .check = taobao_check, .links = taobao_items};
+  return {.orders = {.usual = "0", .sales = "9", .popular = "2", .dearest = "3", .cheapest = "4"},
+          .page = page,
+          .check = taobao_check,
+          .links = taobao_items};
 }
 
 Request page_of_1688(Crawl& crawl, int number) {
@@ -85,27 +88,38 @@ Text pinduoduo_item(const Crawl& crawl, View id) {
 const CrawlRoute search_taobao_keyword = affiliate_search(affiliate_page<0>);
 const CrawlRoute search_tmall_keyword = affiliate_search(affiliate_page<1>);
 const CrawlRoute search_1688_keyword{
-    .orders = {"normal", "va_rmdarkgmv30", "va_rmdarkgmv30", "price", "price"},
+    .orders = {.usual = "normal",
+               .sales = "va_rmdarkgmv30",
+               .popular = "va_rmdarkgmv30",
+               .dearest = "price",
+               .cheapest = "price"},
     .page = page_of_1688,
     .links = [](Crawl& crawl, View answer) {
       return links_of(crawl, offer_on_1688, numbers_behind(replace(answer, "\\/", "/"), "/offer/"));
     }};
-const CrawlRoute search_jd_keyword{.orders = {"", "3", "4", "1", "2"},
+const CrawlRoute search_jd_keyword{.orders = {.sales = "3", .popular = "4", .dearest = "1", .cheapest = "2"},
                                    .page = page_of_jd,
                                    .parts = 2,
+                                   .nothing_more = "\"291\":[]",
                                    .links = [](Crawl& crawl, View answer) {
                                      return links_of(crawl, jd_item, numbers_behind(answer, "spu_id"));
                                    }};
-const CrawlRoute search_pfhoo_keyword{.orders = {"", "&sort=4", "&sort=5", "&sort=7", "&sort=8"},
-                                      .page = page_of_pfhoo,
-                                      .links = [](Crawl& crawl, View page) {
-                                        return links_of(crawl, pfhoo_item, numbers_behind(page, "id=\"pro_"));
-                                      }};
-const CrawlRoute search_vip_keyword{
-    .orders = {"0", "4", "3", "2", "1"}, .page = page_of_vip, .links = vip_products};
-const CrawlRoute search_pinduoduo_keyword{
-    .orders = {"", "&sort=_sales", "&sort=_credit", "&sort=_price", "&sort=price"},
-    .page = page_of_pinduoduo,
+const CrawlRoute search_pfhoo_keyword{
+    .orders = {.sales = "&sort=4", .popular = "&sort=5", .dearest = "&sort=7", .cheapest = "&sort=8"},
+    .page = page_of_pfhoo,
     .links = [](Crawl& crawl, View page) {
-      return links_of(crawl, pinduoduo_item, numbers_behind(page, "goodsID"));
+      return links_of(crawl, pfhoo_item, numbers_behind(page, "id=\"pro_"));
     }};
+const CrawlRoute search_vip_keyword{
+    .orders = {.usual = "0", .sales = "4", .popular = "3", .dearest = "2", .cheapest = "1"},
+    .page = page_of_vip,
+    .links = vip_products};
+const CrawlRoute search_pinduoduo_keyword{.orders = {.sales = "&sort=_sales",
+                                                     .popular = "&sort=_credit",
+                                                     .dearest = "&sort=_price",
+                                                     .cheapest = "&sort=price"},
+                                          .page = page_of_pinduoduo,
+                                          .links = [](Crawl& crawl, View page) {
+                                            return links_of(crawl, pinduoduo_item,
+                                                            numbers_behind(page, "goodsID"));
+                                          }};

@@ -8,12 +8,18 @@
 
 namespace {
 
-constexpr std::array list_orders{"default",      "hotsell_desc", "coefp_desc", "newOn_desc",
-                                 "hotkeep_desc", "price_desc",   "price_asc"};
+constexpr Orders list_orders{.usual = "default",
+                             .sales = "hotsell_desc",
+                             .popular = "coefp_desc",
+                             .newest = "newOn_desc",
+                             .favourites = "hotkeep_desc",
+                             .dearest = "price_desc",
+                             .cheapest = "price_asc"};
 
 bool asks_for_user(View page) {
   return contains_any(page, {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity",
-                             "login-form", "系统发现您的网络环境有异常"});
+                             "login-form", "咱是正常人", "Please input captcha", "发现您的网络环境有异常"}) ||
+         contains(page, "<title>X5</title>", Case::any);
 }
 
 bool shows_list(View page) {
@@ -30,7 +36,8 @@ const PageProfile shop_in_browser{
 const PageProfile check_in_browser{
     .ready =
         [](View page) {
-          return contains_any(page, {"J_TWidget", ",smSign:", "smToken", "item.htm?", "postMessage"}) &&
+          return contains_any(page, {"J_TWidget", ",smSign:", "smToken", "SecurityMatrix", "postMessage",
+                                     "item.htm?", "item_id"}) &&
                  !asks_for_user(page);
         },
     .needs_user = [](View) { return true; },
@@ -63,6 +70,7 @@ Text widget_id(View page) {
 
 // What the shop's script asks for its items.
 Text script_list(const Crawl& crawl, View widget, View more) {
+  if (widget.empty()) return {};
   const Text id(widget);
   return crawl.shop() + "/i/asynSearch.htm?_ksTS=" + std::to_string(current_time_millis()) +
          "_301&callback=jsonp302&mid=w-" + id + "-0&wid=" + id + "&orderType=" + crawl.order + Text(more);
@@ -74,13 +82,29 @@ Text list_in_page(const Crawl& crawl, View page) {
   if (at == View::npos) return {};
   const View address = page.substr(at, page.substr(at).find_first_of("\"'<> "));
   const Text plain = replace(replace(replace(address, "&amp;", "&"), "%3D", "="), "%26", "&");
-  return crawl.shop() + without_values(plain, {"pageNo", "pageNum"});
+  return crawl.shop() + plain;
 }
 
 // Shops call the number of the page by one name or the other; each answer tells which.
-Request numbered_page(Crawl& crawl, int number) {
-  const bool other_name = !crawl.latest.empty() && !contains(crawl.latest, "pageNo");
-  return {.url = with_value(crawl.list, other_name ? "pageNum" : "pageNo", std::to_string(number))};
+Request numbered(const Crawl& crawl, View list, int number) {
+  if (list.empty()) return {};
+  const bool other_name =
+      crawl.latest.empty() ? contains(crawl.wish.address, "pageNum=") : !contains(crawl.latest, "pageNo");
+  return {.url = joined(without_values(list, {"pageNo", "pageNum"}),
+                        (other_name ? "pageNum=" : "pageNo=") + std::to_string(number))};
+}
+
+Request page_of_script(Crawl& crawl, int number) {
+  return numbered(crawl, crawl.list, number);
+}
+
+// Where the script has nothing but a "default render error", the shop's own pages show the same.
+Request page_of_address(Crawl& crawl, int number) {
+  return numbered(crawl, crawl.wish.address, number);
+}
+
+Request page_of_shop(Crawl& crawl, int number) {
+  return numbered(crawl, crawl.shop() + "/search.htm?search=y&orderType=" + crawl.order, number);
 }
 
 int page_count(View list) {
@@ -98,7 +122,7 @@ const Text& shop_page(Crawl& crawl) {
 
 // The mobile lists don't know every order: then the shop's own list is asked.
 bool find_seller(Crawl& crawl) {
-  if (crawl.wish.order > 0 && crawl.order.empty()) return false;
+  if (crawl.wish.order != &Orders::usual && crawl.order.empty()) return false;
   crawl.value("seller") = number_behind(shop_page(crawl), "sellerId");
   crawl.value("shop") = number_behind(shop_page(crawl), "shopId");
   return !crawl.value("seller").empty();
@@ -132,25 +156,14 @@ std::vector<Text> mobile_items(Crawl& crawl, View answer) {
 }
 
 bool find_shop_list(Crawl& crawl) {
-  const Text widget = widget_id(shop_page(crawl));
-  crawl.list = script_list(crawl, widget, "&path=/search.htm&search=y");
-  return !widget.empty();
-}
-
-bool find_shop_search(Crawl& crawl) {
-  crawl.list = crawl.shop() + "/search.htm?search=y&orderType=" + crawl.order;
-  return !shop_page(crawl).empty();
+  crawl.list = script_list(crawl, widget_id(shop_page(crawl)), "&path=/search.htm&search=y");
+  return !crawl.given_up();
 }
 
 // A page that has come with its items has a pager, too.
 bool find_user_list(Crawl& crawl) {
   const Text page = taobao_shop_page(crawl, crawl.wish.address);
-  crawl.list = contains(page, "下一页</a>") ? crawl.wish.address : list_in_page(crawl, page);
-  return !crawl.list.empty();
-}
-
-bool take_user_address(Crawl& crawl) {
-  crawl.list = crawl.wish.address;
+  if (!contains(page, "下一页</a>")) crawl.list = list_in_page(crawl, page);
   return true;
 }
 
@@ -164,54 +177,53 @@ Text only_category(const Crawl& crawl) {
 
 bool find_tmall_category(Crawl& crawl) {
   const Text widget = widget_id(shop_page(crawl)), category = only_category(crawl);
-  crawl.list = script_list(crawl, widget, category);
-  return !widget.empty() && !category.empty();
+  if (!category.empty()) crawl.list = script_list(crawl, widget, category);
+  return !crawl.given_up();
 }
 
 bool find_taobao_category(Crawl& crawl) {
   const Text page = taobao_shop_page(crawl, crawl.wish.address), own = list_in_page(crawl, page);
-  const Text widget = widget_id(page), category = only_category(crawl);
-  crawl.list = own.empty() ? script_list(crawl, widget, category) : with_value(own, "orderType", crawl.order);
-  return !own.empty() || (!widget.empty() && !category.empty());
+  const Text category = only_category(crawl);
+  if (!own.empty())
+    crawl.list = with_value(own, "orderType", crawl.order);
+  else if (!category.empty())
+    crawl.list = script_list(crawl, widget_id(page), category);
+  return true;
 }
 
 // The same list for another use.
-constexpr CrawlRoute list_for(bool (*prepare)(Crawl&), const CrawlRoute* otherwise, PagePause pause = {},
-                              std::array<const char*, 7> orders = list_orders) {
+constexpr CrawlRoute list_for(bool (*prepare)(Crawl&), Request (*instead)(Crawl&, int),
+                              const char* nothing_found, PagePause pause = {}, Orders orders = list_orders) {
   return {.orders = orders,
           .prepare = prepare,
-          .page = numbered_page,
+          .page = page_of_script,
+          .instead = instead,
           .check = taobao_check,
           .pages = page_count,
           .links = taobao_items,
           .pause = pause,
-          .otherwise = otherwise};
+          .nothing_found = nothing_found};
 }
 
 constexpr PagePause like_a_reader{.of_slider = 0, .least = 2000, .most = 9900};
-constexpr std::array category_orders{"default",      "hotsell_desc", "koubei",   "newOn_desc",
-                                     "hotkeep_desc", "price_desc",   "price_asc"};
+constexpr Orders category_orders{.usual = "default",
+                                 .sales = "hotsell_desc",
+                                 .popular = "koubei",
+                                 .newest = "newOn_desc",
+                                 .favourites = "hotkeep_desc",
+                                 .dearest = "price_desc",
+                                 .cheapest = "price_asc"};
 
-constexpr CrawlRoute saying(const char* nothing_found, CrawlRoute route) {
-  route.nothing_found = nothing_found;
-  return route;
-}
-constexpr const char* no_list = "网络超时或者网址输入不正确，请重试！";
-constexpr const char* no_category = "天猫网络限制或该分类无商品，请稍候重试！";
-
-constexpr CrawlRoute shop_search =
-    saying("整店获取失败，请用自动粘贴网址功能不用验证！", list_for(find_shop_search, nullptr));
-constexpr CrawlRoute shop_list = list_for(find_shop_list, &shop_search);
-constexpr CrawlRoute mobile_search{.orders = {"", "_sale", "_ratesum", "", "", "_bid", "bid"},
-                                   .prepare = find_seller,
-                                   .page = mobile_search_page,
-                                   .check = taobao_check,
-                                   .pages = [](View answer) { return pages_behind(answer, {"totalPage"}); },
-                                   .links = mobile_items,
-                                   .otherwise = &shop_list};
-constexpr CrawlRoute user_address = saying(no_list, list_for(take_user_address, nullptr));
-constexpr CrawlRoute category_address = list_for(take_user_address, nullptr, like_a_reader);
-constexpr CrawlRoute tmall_category_address = saying(no_category, category_address);
+constexpr CrawlRoute shop_list =
+    list_for(find_shop_list, page_of_shop, "整店获取失败，请用自动粘贴网址功能不用验证！");
+constexpr CrawlRoute mobile_search{
+    .orders = {.sales = "_sale", .popular = "_ratesum", .dearest = "_bid", .cheapest = "bid"},
+    .prepare = find_seller,
+    .page = mobile_search_page,
+    .check = taobao_check,
+    .pages = [](View answer) { return pages_behind(answer, {"totalPage"}); },
+    .links = mobile_items,
+    .otherwise = &shop_list};
 
 }  // namespace
 
@@ -244,10 +256,9 @@ PageRequest taobao_check(Crawl& crawl, View answer) {
 }
 
 Text taobao_shop_page(Crawl& crawl, const Text& address) {
-  const Answer answer = crawl.send({.url = address});
-  if (answer.status == 404 || answer.status == 410) return {};  // no login brings it back
-  const Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text();
-  if (shows_list(page) || contains(page, "sellerId")) return page;
+  const Reading page = crawl.read({.url = address}, [](View text) { return !text.empty(); });
+  if (page.answer.gone()) return {};  // no login brings it back
+  if (shows_list(page.text) || contains(page.text, "sellerId")) return page.text;
   return crawl.browser({address, shop_in_browser}).source;
 }
 
@@ -258,7 +269,10 @@ const CrawlRoute crawl_shop_by_seller_id{
     .pages = [](View answer) { return pages_behind(answer, {"total_page"}); },
     .links = mobile_items,
     .otherwise = &mobile_search};
-const CrawlRoute collect_taobao_shop_list_links = saying(no_list, list_for(find_user_list, &user_address));
-const CrawlRoute collect_taobao_category = list_for(find_taobao_category, &category_address, like_a_reader);
-const CrawlRoute collect_tmall_category = saying(
-    no_category, list_for(find_tmall_category, &tmall_category_address, like_a_reader, category_orders));
+const CrawlRoute collect_taobao_shop_list_links =
+    list_for(find_user_list, page_of_address, "网络超时或者网址输入不正确，请重试！");
+const CrawlRoute collect_taobao_category =
+    list_for(find_taobao_category, page_of_address, "网络超时，请重试！", like_a_reader);
+const CrawlRoute collect_tmall_category =
+    list_for(find_tmall_category, page_of_address, "天猫网络限制或该分类无商品，请稍候重试！", like_a_reader,
+             category_orders);

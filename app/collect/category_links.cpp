@@ -76,12 +76,13 @@ void CategoryLinks::show_rows(const std::vector<Category>& rows) {
   }
 }
 
-std::vector<Category> CategoryLinks::rows(bool ticked_only) const {
-  std::vector<Category> rows;
+std::vector<CategoryLinks::Row> CategoryLinks::rows(bool ticked_only) const {
+  const auto text = [](const QTreeWidgetItem& row, Column column) { return from_qstring(row.text(column)); };
+  std::vector<Row> rows;
   for (int i = 0; i < form_->超级列表框1->topLevelItemCount(); ++i) {
     const QTreeWidgetItem& item = *form_->超级列表框1->topLevelItem(i);
     if (!ticked_only || item.checkState(number_column) == Qt::Checked)
-      rows.push_back({from_qstring(item.text(address_column)), from_qstring(item.text(title_column))});
+      rows.push_back({{text(item, address_column), text(item, title_column)}, text(item, number_column)});
   }
   return rows;
 }
@@ -131,13 +132,13 @@ void CategoryLinks::show_categories(const Categories& found) {
 void CategoryLinks::collect_category_links_clicked() {
   if (runs()) return stop();
   std::vector<Search> searches;
-  for (const Category& row : rows(true)) {
+  for (const Row& row : rows(true)) {
     const Place category = category_at(row.address);
-    const Text title = title_to_file_name(row.title);
+    const Text title = safe_name(title_to_file_name(row.title), row.number);
     const bool with_shop = form_->选择框1->isChecked() && !category_shop_name_.empty();
     searches.push_back({category.route,
                         {.address = category.address,
-                         .order = form_->组合框1->currentIndex(),
+                         .order = shop_orders[form_->组合框1->currentIndex()],
                          .one_of_each = form_->选择框2->isChecked()},
                         with_shop ? category_shop_name_ + "_" + title : title});
   }
@@ -165,6 +166,11 @@ void CategoryLinks::export_categories_clicked() {
     tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
   });
   dialog->open();
+}
+
+void CategoryLinks::closeEvent(QCloseEvent* event) {
+  if (isMinimized()) emit minimized(false);
+  Collector::closeEvent(event);
 }
 
 void CategoryLinks::changeEvent(QEvent* event) {

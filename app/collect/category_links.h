@@ -18,13 +18,17 @@ class CategoryLinks : public Collector {
 
  protected:
   void changeEvent(QEvent*) override;
+  void closeEvent(QCloseEvent*) override;
 
  private:
   void connect_rows();
   void restore_category_list();
   void save_category_list() const;
   void show_rows(const std::vector<Category>&);
-  std::vector<Category> rows(bool ticked_only) const;
+  struct Row : Category {
+    Text number{};
+  };
+  std::vector<Row> rows(bool ticked_only) const;
 
   void fetch_shop_categories_clicked();
   void show_categories(const Categories&);

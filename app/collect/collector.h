@@ -14,6 +14,10 @@ class QLineEdit;
 class QPlainTextEdit;
 class QProgressBar;
 
+// What the lines of the box 排序方式 mean for whole shops and their categories.
+constexpr Order shop_orders[] = {&Orders::usual,      &Orders::sales,   &Orders::popular, &Orders::newest,
+                                 &Orders::favourites, &Orders::dearest, &Orders::cheapest};
+
 class Collector : public QDialog {
   Q_OBJECT
  public:

@@ -7,6 +7,14 @@
 #include "platform/gui/text.h"
 #include "ui_search_links.h"
 
+namespace {
+
+// What the lines of the box 排序方式 mean.
+constexpr Order orders[] = {&Orders::usual, &Orders::sales, &Orders::popular, &Orders::dearest,
+                            &Orders::cheapest};
+
+}  // namespace
+
 SearchLinks::SearchLinks(QWidget* parent, const Program& program)
     : Collector(parent, program), form_(std::make_unique<Ui::SearchLinksForm>()) {
   form_->setupUi(this);
@@ -41,8 +49,10 @@ void SearchLinks::search_keywords_clicked() {
   for (const Text& line : lines(keywords)) {
     const Text keyword = trim(line);
     if (keyword.empty()) continue;
-    const Wish wish{
-        .keyword = keyword, .order = form_->组合框2->currentIndex(), .first_page = first, .last_page = last};
+    const Wish wish{.keyword = keyword,
+                    .order = orders[form_->组合框2->currentIndex()],
+                    .first_page = first,
+                    .last_page = last};
     searches.push_back({route_for_keyword(from_qstring(site)), wish, keyword + from_qstring(details)});
   }
   if (searches.empty()) return refuse(QStringLiteral("请输入关键词！"));

@@ -32,7 +32,7 @@ void ShopLinks::collect_shop_links_clicked() {
   const Place shop = shop_at(typed);
   if (!shop.route) return refuse(QStringLiteral("请输入正确的店铺首页地址？！\n\n") + form_->标签3->text());
   form_->编辑框1->setText(to_qstring(shop.address));
-  const Wish wish{.address = shop.address, .order = form_->组合框1->currentIndex()};
+  const Wish wish{.address = shop.address, .order = shop_orders[form_->组合框1->currentIndex()]};
   if (shop.route != &collect_jd_shop_links) return search(form_->按钮1, {{shop.route, wish}});
   const auto begin = [this, wish](bool one_of_each) {
     Wish whole = wish;

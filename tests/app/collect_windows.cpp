@@ -124,6 +124,23 @@ TEST_F(CollectorTest, CategoriesBecomeFolders) {
                   .startsWith(QStringLiteral("-------->花间旗舰店_旗袍<--------")));
 }
 
+TEST_F(CollectorTest, ACategoryWithoutAUsableNameIsCalledByItsNumber) {
+  write_file(folder / "data" / "lb_list.zr",
+             "http://shop100.tmall.com/category-1234.htm<!zr!>女装<?zr?>"
+             "http://shop100.tmall.com/category-1234.htm<!zr!>...<?zr?>");
+  QDialog& dialog = open(u"category_download");
+  get<QTreeWidget>(dialog, u"超级列表框1").topLevelItem(1)->setCheckState(0, Qt::Checked);
+  get<QSlider>(dialog, u"滑块条1").setValue(1);
+  run(button(dialog, u"按钮3"));
+  EXPECT_TRUE(get<QPlainTextEdit>(dialog, u"编辑框2")
+                  .toPlainText()
+                  .startsWith(QStringLiteral("-------->2<--------\nhttp")));
+  dialog.showMinimized();
+  EXPECT_FALSE(window.isVisible());
+  dialog.close();
+  EXPECT_TRUE(window.isVisible());
+}
+
 TEST_F(CollectorTest, AListIsReadFromThePagesThatTheUserChose) {
   QDialog& dialog = open(u"collect_page");
   get<QLineEdit>(dialog, u"编辑框1")

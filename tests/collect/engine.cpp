@@ -36,6 +36,8 @@ TEST(Addresses, LeadToTheirSite) {
     EXPECT_EQ(place.address, shop.address);
     EXPECT_EQ(place.route, shop.route) << shop.typed;
   }
+  EXPECT_EQ(list_at("search.jd.com/Search?keyword=T恤&wq=T恤").address,
+            "http://search.jd.com/Search?keyword=T%E6%81%A4&wq=T恤");
   EXPECT_EQ(page_in_address("http://s.com/a?x=1#pageNum=7"), 7);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=5"), 3);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=2"), 1);
@@ -56,7 +58,10 @@ TEST(Collecting, GoesOnBehindACheck) {
     shown.push_back(request.address);
     EXPECT_TRUE(request.profile.needs_user("<div id=J_CodeContainer></div>"));
     EXPECT_FALSE(request.profile.ready("<div id=J_CodeContainer></div><i class=J_TWidget></i>"));
-    EXPECT_TRUE(request.profile.ready("<i class=J_TWidget></i>"));
+    for (View passed : {"<i class=J_TWidget></i>", "<script>SecurityMatrix.init()</script>",
+                        "jsonp_1({\"items\":[{\"item_id\":5}]})"})
+      EXPECT_TRUE(request.profile.ready(passed)) << passed;
+    EXPECT_FALSE(request.profile.ready("<title>X5</title><script>SecurityMatrix.init()</script>"));
     return BrowserPage{.end = BrowserPage::End::ready};
   };
   collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, "");
@@ -86,15 +91,76 @@ TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
 
 TEST(Collecting, AsksForALoginOnce) {
   TestShop shop("example");
-  shop.page("shop9.taobao.com/search.htm", "<title>登录</title><form id=login-form></form>");
-  LinkWorld world;
-  int asked = 0;
-  world.user = [&](const PageRequest&) {
-    ++asked;
-    return BrowserPage{.end = BrowserPage::End::closed};
+  const Text login = "<title>登录</title><form id=login-form></form>";
+  shop.page("shop9.taobao.com/search.htm", login);
+  for (View category : {"1", "2"}) shop.page("shop9.taobao.com/category-" + Text(category) + ".htm", login);
+  const std::vector<Search> cases[] = {{search_at(shop_at("shop9.taobao.com"))},
+                                       {search_at(category_at("shop9.taobao.com/category-1.htm")),
+                                        search_at(category_at("shop9.taobao.com/category-2.htm"))}};
+  for (const std::vector<Search>& searches : cases) {
+    LinkWorld world;
+    int asked = 0;
+    world.user = [&](const PageRequest&) {
+      ++asked;
+      return BrowserPage{.end = BrowserPage::End::closed};
+    };
+    collect_links(world.run(), searches, "");
+    EXPECT_EQ(asked, 1);
+  }
+}
+
+// A page of offers, as 1688 writes it.
+Text offers(int page, int count, bool has_items = true) {
+  const Text id = std::to_string(610 + page);
+  return "<div class=\"alibar\"><a href=\"//login.1688.com\">请登录</a></div>"
+         "<div class=\"wp_widget_offerhand_main_disp\">" +
+         (has_items ? "<a href=\"//detail.1688.com/offer/" + id + ".html\">女包</a>" : "没有相关产品") +
+         "</div><div data-title=\"&quot;分页器&quot;\"><em class=\"page-count\">" + std::to_string(count) +
+         "</em></div>";
+}
+
+TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
+  constexpr int refused = 0;
+  const struct {
+    const char* what;
+    std::vector<int> pages;  // how many each page tells; less than 0: it shows no items
+    Text status;
+  } cases[] = {
+      {"one page fails", {5, refused, 5, 5, 5}, "共获得 4 个宝贝链接！没有取到：第 2 页。"},
+      {"the last ones fail", {4, 4, refused, refused}, "共获得 2 个宝贝链接！没有取到：第 3 页起。"},
+      {"the shop has had enough",
+       {9, refused, 9, 9, 9, refused, refused, refused, 9},
+       "共获得 4 个宝贝链接！没有取到：第 2 页、第 6 页起。"},
+      {"later pages tell less", {3, 1, 3}, "共获得 3 个宝贝链接！"},
+      {"items are added meanwhile", {2, 3, 3}, "共获得 3 个宝贝链接！"},
+      {"items are taken down meanwhile", {3, 3, -2}, "共获得 2 个宝贝链接！"},
+      {"a page in the middle shows none", {3, -1, 3}, "共获得 2 个宝贝链接！没有取到：第 2 页。"},
   };
-  collect_links(world.run(), {search_at(shop_at("shop9.taobao.com"))}, "");
-  EXPECT_EQ(asked, 1);
+  for (const auto& each : cases) {
+    TestShop shop("example");
+    for (int page = 1; page <= std::ssize(each.pages); ++page) {
+      const int count = each.pages[static_cast<std::size_t>(page - 1)];
+      const Text address = "shop7.1688.com/page/offerlist.htm?pageNum=" + std::to_string(page);
+      if (count == refused)
+        shop.answer(address, {.status = 403, .body = "denied"});
+      else
+        shop.page(address, offers(page, std::abs(count), count > 0));
+    }
+    LinkWorld world;
+    collect_links(world.run(), {search_at(shop_at("shop7.1688.com"))}, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.what;
+  }
+}
+
+TEST(Collecting, TakesAPageFromTheShopWhereItsScriptHasNone) {
+  TestShop shop("taobao");
+  shop.page("shop100.taobao.com/i/asynSearch.htm?pageNo=2", "<!-- default render error-->");
+  shop.page(
+      "shop100.taobao.com/search.htm?pageNo=2",
+      "<span class=page-info>2/2</span><a>下一页</a><a href='//item.taobao.com/item.htm?id=713'>风衣</a>");
+  LinkWorld world;
+  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, "");
+  EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
 }
 
 TEST(Collecting, TellsHowManyColoursItLeftOut) {
@@ -115,6 +181,18 @@ TEST(Collecting, SaysSoWhenItGotNothing) {
   EXPECT_EQ(world.last_status, "网络超时，请重试！");
   collect_links(world.run(), {search_at(category_at("shop9.tmall.com/category-1.htm"))}, "");
   EXPECT_EQ(world.last_status, "天猫网络限制或该分类无商品，请稍候重试！");
+}
+
+TEST(Collecting, BlamesTheAddressOnlyWhenTheSiteAnswers) {
+  TestShop shop("example");
+  shop.answer("tw.mall.yahoo.com/store/tea", {.status = 503});
+  shop.page("tw.mall.yahoo.com/store/help", "<title>Yahoo奇摩超級商城</title>");
+  for (const auto& [store, status] :
+       {std::pair("tea", "网络超时，请重试！"), {"help", "请复制店铺首页地址！"}}) {
+    LinkWorld world;
+    collect_links(world.run(), {search_at(shop_at("tw.mall.yahoo.com/store/" + Text(store)))}, "");
+    EXPECT_EQ(world.last_status, status);
+  }
 }
 
 TEST(Collecting, SortsIntoFoldersAndWaitsInBetween) {
@@ -175,8 +253,7 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
       {"tmall", "http://shop100.tmall.com",
        "花间旗舰店\n旗袍 http://shop100.tmall.com/category-1234-5678.htm?search=y&catName=x\n"
        "丝巾 /手包 http://shop100.tmall.com/category-1300.htm\n"},
-      {"1688", "http://shop100.1688.com",
-       "义乌小包厂\n女 包 http://shop100.1688.com/page/offerlist_77.htm\n"},
+      {"1688", "http://shop100.1688.com", "义乌小包厂\n女包 http://shop100.1688.com/page/offerlist_77.htm\n"},
       {"jd", "http://mall.jd.com/index-1000.html",
        "山野户外旗舰店\n帐篷 http://mall.jd.com/view_search-5501-300-5-1-24-1.html\n"
        "睡袋/垫子 http://mall.jd.com/view_search-5501-301-5-1-24-1.html\n"},

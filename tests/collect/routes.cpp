@@ -3,12 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <sstream>
 
 #include "tests/collect/world.h"
+#include "tests/support/refusing_http.h"
 
 namespace {
-
 
 std::vector<std::string> sites_with_links() {
   std::vector<std::string> names;
@@ -17,7 +18,11 @@ std::vector<std::string> sites_with_links() {
   return names;
 }
 
-// "shop ADDRESS order=2", "keyword SITE WORD pages=1-3".
+const std::map<Text, Order> orders{{"sales", &Orders::sales},     {"popular", &Orders::popular},
+                                   {"newest", &Orders::newest},   {"favourites", &Orders::favourites},
+                                   {"dearest", &Orders::dearest}, {"cheapest", &Orders::cheapest}};
+
+// "shop ADDRESS order=sales", "keyword SITE WORD pages=1-3".
 Search search_from(const Text& line) {
   std::istringstream words(line);
   Text kind, subject, word;
@@ -35,7 +40,7 @@ Search search_from(const Text& line) {
   }
   while (words >> word) {
     if (word == "one_of_each") search.wish.one_of_each = true;
-    if (word.starts_with("order=")) search.wish.order = std::stoi(word.substr(6));
+    if (word.starts_with("order=")) search.wish.order = orders.at(word.substr(6));
     if (word.starts_with("pages="))
       std::sscanf(word.c_str(), "pages=%d-%d", &search.wish.first_page, &search.wish.last_page);
   }
@@ -66,6 +71,32 @@ TEST_P(Sites, ListsGiveTheirLinks) {
               gbk_to_utf8("共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！"));
     if (testing::Test::HasFailure())
       for (const SeenRequest& request : shop.requests()) std::cout << request.host << request.path << "\n";
+  }
+}
+
+TEST_P(Sites, NeverCallAListWholeThatIsNot) {
+  const TestShop shop(GetParam());
+  const auto collect = [](const Search& search, std::unique_ptr<Http> http) {
+    LinkWorld world;
+    world.http = std::move(http);
+    collect_links(world.run(), {search}, "");
+    const std::vector<Text> links = lines(world.list);
+    return std::pair(std::set(links.begin(), links.end()), world.last_status);
+  };
+  for (const Text& block :
+       split(utf8_to_gbk(read_file(shops() / GetParam() / "links.txt").value()), "\n\n")) {
+    const Search search = search_from(lines(block)[0]);
+    std::set<Text> places, more;
+    const std::set<Text> whole = collect(search, std::make_unique<RefusingHttp>(places)).first;
+    for (const Text& place : places)
+      for (const Answer& refusal : refusals)
+        for (const int left : {0, 1}) {
+          const auto [links, status] =
+              collect(search, std::make_unique<RefusingHttp>(more, place, refusal, left));
+          EXPECT_FALSE(!std::ranges::includes(links, whole) && status.ends_with("个宝贝链接！"))
+              << gbk_to_utf8(lines(block)[0] + ": " + place + " refused after " + std::to_string(left))
+              << ": " << refusal.body;
+        }
   }
 }
 
