@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr int tries = 3;
-
-bool is_login_or_check(View page) {
-  return contains_any(
-      page, {"The Best Value Online", "SecurityMatrix", "登录</", "滑动", "滑块", "机器人", "快速登录"});
+// Most shops offer a login in each page's head; only these put one in place of the page.
+bool is_login_or_check(View address, View page) {
+  return contains_any(address, {"taobao.", "tmall.", "aliexpress."}) &&
+         contains_any(page, {"The Best Value Online", "SecurityMatrix", "登录</", "滑动", "滑块", "机器人",
+                             "快速登录"});
 }
 
 Text whole_address(const Text& line) {
@@ -20,48 +20,27 @@ Text whole_address(const Text& line) {
 
 enum class Verdict { valid, invalid, none };
 
-// Asks the user only as long as he helps.
-class Checker {
- public:
-  Checker(const CrawlRun& run, const LinkRules& rules) : run_(run), rules_(rules) {}
-  Verdict check(const Text& address);
-
- private:
-  Text page_behind_login(Visit&);
-
-  const CrawlRun& run_;
-  const LinkRules& rules_;
-  bool may_ask_ = true;
-};
-
-Verdict Checker::check(const Text& address) {
-  Visit visit({run_.host, run_.http, run_.pages, run_.stop}, "", address);
-  Answer answer{.end = Answer::End::broken};
-  for (int i = 0; i < tries && answer.try_later() && !visit.stop_asked(); ++i) {
-    if (i > 0) visit.wait(std::chrono::milliseconds(500));
-    answer = visit.send({.url = address});
-  }
-  if (!answer.ok()) return answer.try_later() ? Verdict::none : Verdict::invalid;
-  Text page = page_bytes_to_text(answer.body, answer.type);
-  if (contains_any(address, {"taobao.", "tmall.", "aliexpress."}) && is_login_or_check(page)) {
-    const Text shown = page_behind_login(visit);
-    if (!shown.empty()) page = shown;
-  }
-  // Of a page whose letters were lost nobody could order.
-  const bool is_broken = !rules_.words_mean_valid && contains(page, "?????");
-  const bool found =
-      is_broken || std::ranges::any_of(rules_.words, [&](const Text& word) { return contains(page, word); });
-  if (!found && is_login_or_check(page)) return Verdict::none;
-  return found == rules_.words_mean_valid ? Verdict::valid : Verdict::invalid;
+Text page_behind_login(Visit& visit) {
+  const auto stands = [&](View page) { return is_login_or_check(visit.link, page); };
+  const Text address = login_page(visit.settings().services, visit.link);
+  return visit.browser({address, {.needs_user = stands, .hint = "请按提示登录后再操作"}}).source;
 }
 
-Text Checker::page_behind_login(Visit& visit) {
-  if (!may_ask_) return {};
-  const BrowserPage shown =
-      visit.browser({login_page(visit.settings().services, visit.link),
-                     {.needs_user = is_login_or_check, .hint = "请按提示登录后再操作"}});
-  may_ask_ = shown.end == BrowserPage::End::ready;
-  return shown.source;
+Verdict check(Visit& visit, const LinkRules& rules) {
+  const Reading came = visit.read({.url = visit.link}, [](View text) { return !text.empty(); });
+  if (came.answer.gone()) return Verdict::invalid;
+  if (!came.answer.ok()) return Verdict::none;
+  if (came.text.empty()) return Verdict::invalid;
+  const bool is_hidden = is_login_or_check(visit.link, came.text);
+  const Text shown = is_hidden ? page_behind_login(visit) : came.text;
+  const Text& page = shown.empty() ? came.text : shown;
+
+  // Of a page whose letters were lost nobody could order. Those that only GBK lacks are none of them.
+  const bool is_broken = !rules.words_mean_valid && contains(came.answer.body, "?????");
+  const bool found =
+      is_broken || std::ranges::any_of(rules.words, [&](const Text& word) { return contains(page, word); });
+  if (!found && shown.empty()) return Verdict::none;
+  return found == rules.words_mean_valid ? Verdict::valid : Verdict::invalid;
 }
 
 }  // namespace
@@ -69,13 +48,14 @@ Text Checker::page_behind_login(Visit& visit) {
 CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, const LinkRules& rules) {
   const auto folders = std::ranges::count_if(list, is_folder_line);
   run.host.status("当前共：" + std::to_string(std::ssize(list) - folders) + " 个网址");
-  Checker checker(run, rules);
+  PagesUntilClosed pages(run.pages);
   CheckedLinks checked;
   for (std::size_t done = 0; done < list.size(); ++done) {
     const bool is_folder = is_folder_line(list[done]);
     const Text line = is_folder ? list[done] : whole_address(list[done]);
     const bool is_asked = !is_folder && !run.stop.stop_requested();
-    const Verdict verdict = is_asked ? checker.check(line) : Verdict::none;
+    Visit visit({run.host, run.http, pages, run.stop}, "", line);
+    const Verdict verdict = is_asked ? check(visit, rules) : Verdict::none;
     (verdict == Verdict::invalid ? checked.invalid : checked.valid).push_back(line);
     checked.valid_count += !is_folder && verdict != Verdict::invalid;
     checked.unopened += !is_folder && verdict == Verdict::none;

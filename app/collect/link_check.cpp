@@ -1,5 +1,6 @@
 #include "app/collect/link_check.h"
 
+#include "app/batch/link_list.h"
 #include "platform/gui/text.h"
 #include "ui_link_check.h"
 
@@ -70,8 +71,7 @@ void LinkCheck::store(View key, bool first_choice) {
 
 void LinkCheck::start_url_check_clicked() {
   if (runs()) return stop();
-  const Text list = remove_duplicate_lines(
-      replace(replace(from_qstring(form_->编辑框1->toPlainText()), " ", ""), "\t", ""));
+  const Text list = tidy_list(from_qstring(form_->编辑框1->toPlainText()));
   const Text words = remove_duplicate_lines(from_qstring(form_->编辑框4->toPlainText()));
   set_list(list);
   form_->编辑框4->setPlainText(to_qstring(words));

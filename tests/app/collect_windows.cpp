@@ -189,14 +189,15 @@ TEST_F(CollectorTest, ClosingEndsTheWaitForALogin) {
 TEST_F(CollectorTest, CheckedLinksComeBack) {
   shop.page("a.com/1", "<title>裙</title>");
   shop.page("a.com/2", "<title>裙</title>商品已下架");
-  list().set_list("http://a.com/1\r\nhttp://a.com/2\r\n");
+  const Text folder_line = "-------->长 裙<--------\n";
+  list().set_list(folder_line + "http://a.com/1\nhttp://a.com/2\n");
   QDialog& dialog = open(u"check_links");
   button(dialog, u"按钮2").click();
   run(button(dialog, u"按钮1"));
   EXPECT_EQ(get<QLabel>(dialog, u"透明标签7").text(), QStringLiteral("无效网址：1 个"));
   get<QAbstractButton>(dialog, u"选择框1").setChecked(true);
   button(dialog, u"按钮3").click();
-  EXPECT_EQ(list().list(), "http://a.com/1\n");
+  EXPECT_EQ(list().list(), folder_line + "http://a.com/1\n");
 
   // A batch that runs keeps its own.
   make_folders(folder / "save");
@@ -206,7 +207,7 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   button(window, u"按钮2").click();
   EXPECT_FALSE(list().isEnabled());
   button(dialog, u"按钮3").click();
-  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\nhttp://a.com/1\n");
+  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + folder_line + "http://a.com/1\n");
 }
 
 }  // namespace

@@ -268,21 +268,54 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
   }
 }
 
-TEST(CheckedLists, KeepWhatHasNoVerdict) {
+TEST(CheckedLists, LoseOnlyWhatIsGone) {
+  const Bytes head = gb18030_to_utf8("<meta charset=utf-8><a>登录</a><option>العربية</option><p>😀😀😀😀😀</p>");
+  const Bytes buy = gbk_to_utf8("<button>立即购买</button>"), gone = gbk_to_utf8("<b>商品已下架</b>");
+  const struct {
+    const char* what;
+    Text link;
+    Reply reply;
+    Text verdicts;  // by words of pages that are gone, and by words of the others; ?: none
+  } cases[] = {
+      {"an item", "http://a.com/1", {.body = head + buy}, "++"},
+      {"one that is gone", "http://a.com/1", {.body = head + gone}, "--"},
+      {"lost letters", "http://a.com/1", {.body = head + "<h1>????? </h1>" + buy}, "-+"},
+      {"no such page", "http://a.com/1", {.status = 404}, "--"},
+      {"none any more", "http://a.com/1", {.status = 410, .body = head}, "--"},
+      {"a refusal", "http://a.com/1", {.status = 403, .body = head}, "??"},
+      {"an outage", "http://a.com/1", {.status = 503}, "??"},
+      {"nothing", "http://a.com/1", {}, "--"},
+      {"a login that the user leaves", "http://item.taobao.com/item.htm?id=1", {.body = head}, "??"},
+      {"a login that he passes", "http://item.taobao.com/item.htm?id=2", {.body = head}, "++"},
+  };
+  for (const auto& each : cases) {
+    TestShop shop("example");
+    shop.answer(each.link, each.reply);
+    LinkWorld world;
+    world.user = [&](const PageRequest& request) {
+      const bool passes = contains(request.address, "%3D2");
+      return passes ? BrowserPage{.end = BrowserPage::End::ready, .source = "<a>登录</a>立即购买"}
+                    : BrowserPage{.end = BrowserPage::End::closed};
+    };
+    Text verdicts;
+    for (const LinkRules& rules : {LinkRules{{"商品已下架"}}, LinkRules{{"立即购买"}, true}}) {
+      const CheckedLinks checked = check_links(world.run(), {each.link}, rules);
+      verdicts += !checked.invalid.empty() ? "-" : checked.unopened > 0 ? "?" : "+";
+    }
+    EXPECT_EQ(verdicts, each.verdicts) << each.what;
+  }
+}
+
+TEST(CheckedLists, KeepTheirFoldersAndAskAgainForAnEmptyPage) {
   TestShop shop("example");
   shop.page("a.com/1", "<title>裙</title>");
-  shop.page("a.com/2", "<title>裙</title><b>商品已下架</b>");
-  shop.answer("a.com/3", {.status = 503});
-  shop.answer("a.com/4", {.status = 404});
-  shop.page("item.taobao.com/5", "<a>亲，请登录</a>");
+  shop.once("a.com/1", {});
   LinkWorld world;
-  const std::vector<Text> list{"-------->裙<--------", "//a.com/1",      "a.com/2",
-                               "http://a.com/3",       "http://a.com/4", "http://item.taobao.com/5"};
-  const CheckedLinks checked = check_links(world.run(), list, {.words = {"商品已下架"}});
-  EXPECT_EQ(checked.valid, (std::vector<Text>{list[0], "http://a.com/1", list[3], list[5]}));
-  EXPECT_EQ(checked.invalid, (std::vector<Text>{"http://a.com/2", "http://a.com/4"}));
-  EXPECT_EQ(checked.valid_count, 3);
-  EXPECT_EQ(checked.unopened, 2);
+  const Text folder = "-------->长 裙<--------";
+  const CheckedLinks checked = check_links(world.run(), {folder, "//a.com/1", folder, "a.com/2"}, {});
+  EXPECT_EQ(checked.valid, (std::vector<Text>{folder, "http://a.com/1", folder}));
+  EXPECT_EQ(checked.invalid, std::vector<Text>{"http://a.com/2"});
+  EXPECT_EQ(checked.valid_count, 1);
 }
 
 }  // namespace
