@@ -53,6 +53,20 @@ Text without_mapped_pictures(View html) {
   return result += html.substr(done);
 }
 
+// Of the tag that is open where the html begins.
+std::size_t closing_tag(View html, View tag) {
+  const Text open_mark = "<" + Text(tag), close_mark = "</" + Text(tag);
+  std::size_t at = 0;
+  for (int depth = 1;;) {
+    const std::size_t close = find(html, close_mark, at, Case::any);
+    if (close == npos) return html.size();
+    const std::size_t open = find(html.substr(0, close), open_mark, at, Case::any);
+    depth += open == npos ? -1 : 1;
+    if (depth == 0) return close;
+    at = (open == npos ? close : open) + open_mark.size();
+  }
+}
+
 }  // namespace
 
 Text remove_description_links(View html) {
@@ -79,20 +93,22 @@ Text remove_parts(View html, View begin, View end) {
   return without(html, next, end, begin.size());
 }
 
+std::vector<Text> inside_each(View html, View begin, View tag) {
+  std::vector<Text> blocks;
+  for (std::size_t found; (found = find(html, begin)) != npos;) {
+    html.remove_prefix(found + begin.size());
+    const std::size_t end = closing_tag(html, tag);
+    blocks.emplace_back(html.substr(0, end));
+    html.remove_prefix(end);
+  }
+  return blocks;
+}
+
 Text inside_div(View html, View begin) {
   const std::size_t found = find(html, begin);
   if (found == npos) return {};
   html.remove_prefix(found + begin.size());
-  std::size_t at = 0;
-  for (int depth = 1; depth > 0;) {
-    const std::size_t close = find(html, "</div", at, Case::any);
-    if (close == npos) return Text(html);
-    const std::size_t open = find(html.substr(0, close), "<div", at, Case::any);
-    depth += open == npos ? -1 : 1;
-    if (depth == 0) return Text(html.substr(0, close));
-    at = (open == npos ? close : open) + 4;
-  }
-  return {};
+  return Text(html.substr(0, closing_tag(html, "div")));
 }
 
 Text without_wrapper(View html, View tag) {

@@ -9,6 +9,8 @@ struct ShownPicture {
 };
 // In one pass. Placeholders as in is_placeholder.
 std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& placeholders = {});
+// The html with that attribute as src where a tag has it, as the shop's scripts would have it.
+Text with_late_addresses(View html, View attribute, const std::vector<Text>& placeholders = {});
 // A grey box or a blank that stands where a picture will be: by its usual name, or by one of the shop's
 // marks.
 bool is_placeholder(View address, const std::vector<Text>& marks = {});
@@ -19,4 +21,5 @@ Text remove_scripts(View html);
 Text remove_attribute(View html, View name);
 Text remove_parts(View html, View begin, View end);  // marks included, letters in any case
 Text inside_div(View html, View begin);              // behind the mark, up to the </div> that belongs to it
-Text without_wrapper(View html, View tag);           // without the first <tag …> and its </tag>
+std::vector<Text> inside_each(View html, View begin, View tag = "div");  // the same behind each such mark
+Text without_wrapper(View html, View tag);  // without the first <tag …> and its </tag>

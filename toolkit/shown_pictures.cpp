@@ -16,7 +16,7 @@ struct Attribute {
   View name{}, value{};
 };
 
-// <img …>
+// <img …>, or another one that shows something
 struct Tag {
   std::size_t begin, end;
   std::vector<Attribute> attributes{};
@@ -51,7 +51,7 @@ Attribute read_attribute(View html, std::size_t begin) {
 
 Tag read_tag(View html, std::size_t begin) {
   Tag tag{begin, begin};
-  std::size_t at = begin + View("<img").size();
+  std::size_t at = html.find_first_of(" \t\r\n/>", begin);
   while ((at = html.find_first_not_of(" \t\r\n/", at)) != npos && html[at] != '>') {
     tag.attributes.push_back(read_attribute(html, at));
     at = tag.attributes.back().end;
@@ -60,13 +60,27 @@ Tag read_tag(View html, std::size_t begin) {
   return tag;
 }
 
+std::vector<Tag> tags_in(View html, std::initializer_list<View> names) {
+  std::vector<Tag> tags;
+  for (std::size_t at = 0; (at = html.find('<', at)) != npos; ++at) {
+    const View near = html.substr(at, View("<iframe ").size());
+    const View name = near.substr(0, near.find_first_of(" \t\r\n/"));
+    const auto is_it = [&](View known) { return known.size() == name.size() && begins_with(name, known); };
+    if (std::none_of(names.begin(), names.end(), is_it)) continue;
+    tags.push_back(read_tag(html, at));
+    at = tags.back().end - 1;
+  }
+  return tags;
+}
+
 bool is_address(View value) {
   return begins_with(value, "http://") || begins_with(value, "https://") || value.starts_with("//");
 }
 
 // Where pages keep the address of a picture until a script wants to show it.
 bool is_late_address(const Attribute& attribute) {
-  constexpr View others[] = {"src", "srcset", "href", "alt", "title", "usemap", "longdesc", "style", "class"};
+  constexpr View others[] = {"src",    "srcset",   "href",  "alt",   "title",
+                             "usemap", "longdesc", "style", "class", "poster"};
   const auto is_it = [&](View other) {
     return other.size() == attribute.name.size() && begins_with(attribute.name, other);
   };
@@ -83,21 +97,21 @@ bool names_late_picture(View attribute) {
 }
 
 // Others lead to items, or tell how the seller called the file. Of equals the one with a usual name counts.
-int likelihood(const Attribute& attribute) {
-  if (!is_late_address(attribute)) return 0;
+int likelihood(const Attribute& attribute, const std::vector<Text>& placeholders) {
+  if (!is_late_address(attribute) || is_placeholder(attribute.value, placeholders)) return 0;
   const bool usual = names_late_picture(attribute.name) || contains(attribute.name, "data-src", Case::any);
   return 2 * (1 + is_address(attribute.value) + 2 * names_picture(attribute.value)) + usual;
-}
-
-Attribute late_picture(const Tag& tag) {
-  const auto late = std::ranges::max_element(tag.attributes, {}, likelihood);
-  return late == tag.attributes.end() || likelihood(*late) == 0 ? Attribute{} : *late;
 }
 
 // One src for many pictures that load late is a placeholder, whatever it is called.
 class Placeholders {
  public:
   explicit Placeholders(const std::vector<Text>& marks) : marks_(marks) {}
+  Attribute late_picture(const Tag& tag) const {
+    const auto likely = [this](const Attribute& attribute) { return likelihood(attribute, marks_); };
+    const auto late = std::ranges::max_element(tag.attributes, {}, likely);
+    return late == tag.attributes.end() || likely(*late) == 0 ? Attribute{} : *late;
+  }
   void note(const Tag& tag) {
     const View late = late_picture(tag).value;
     if (late.empty()) return;
@@ -115,14 +129,17 @@ class Placeholders {
   std::unordered_map<View, View> late_{};
 };
 
-// The tag with one address, as src.
-ShownPicture shown(View html, const Tag& tag, const Placeholders& placeholders) {
+View address_of(const Tag& tag, const Placeholders& placeholders) {
   const View src = tag.value("src");
-  const Attribute late_one = late_picture(tag);
+  const Attribute late_one = placeholders.late_picture(tag);
   const View late = late_one.value;
   const bool late_is_better = !names_picture(src) || names_late_picture(late_one.name);
   const bool late_is_sure = is_address(late) && names_picture(late);
-  const View address = placeholders.holds(src) || (late_is_better && late_is_sure) ? late : src;
+  return placeholders.holds(src) || (late_is_better && late_is_sure) ? late : src;
+}
+
+// The tag with one address, as src.
+ShownPicture shown(View html, const Tag& tag, View address) {
   ShownPicture picture{tag.begin, tag.end, {}, {}, Text(address)};
   Text* text = &picture.front;
   std::size_t done = tag.begin;
@@ -204,16 +221,23 @@ bool is_placeholder(View address, const std::vector<Text>& marks) {
                      [&](const Text& mark) { return contains("/" + Text(name), mark); });
 }
 
-std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& marks) {
-  std::vector<Tag> tags;
-  Placeholders placeholders(marks);
-  for (std::size_t at = 0; (at = html.find("<", at)) != npos; ++at) {
-    const View rest = html.substr(at);
-    if (!begins_with(rest, "<img") || rest.size() < 5 || View(" \t\r\n/").find(rest[4]) == npos) continue;
-    tags.push_back(read_tag(html, at));
-    placeholders.note(tags.back());
-    at = tags.back().end - 1;
+Text with_late_addresses(View html, View attribute, const std::vector<Text>& placeholders) {
+  Text result;
+  std::size_t done = 0;
+  for (const Tag& tag : tags_in(html, {"<img", "<iframe", "<video", "<source", "<embed"})) {
+    const View address = tag.value(attribute);
+    if (address.empty() || is_placeholder(address, placeholders)) continue;
+    const ShownPicture late = shown(html, tag, address);
+    result.append(html.substr(done, tag.begin - done)).append(late.front + late.address + late.back);
+    done = tag.end;
   }
+  return result += html.substr(done);
+}
+
+std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& marks) {
+  const std::vector<Tag> tags = tags_in(html, {"<img"});
+  Placeholders placeholders(marks);
+  for (const Tag& tag : tags) placeholders.note(tag);
 
   std::vector<ShownPicture> found;
   auto tag = tags.begin();
@@ -225,7 +249,8 @@ std::vector<ShownPicture> shown_pictures(View html, const std::vector<Text>& mar
   for (std::size_t at = 0; at < html.size();) {
     if (tag != tags.end() && at == tag->begin) {
       at = tag->end;
-      add(shown(html, *tag++, placeholders));
+      add(shown(html, *tag, address_of(*tag, placeholders)));
+      ++tag;
     } else if (begins_with(html.substr(at), "url(")) {
       const ShownPicture picture = background(html, at + 4);
       at = picture.end;

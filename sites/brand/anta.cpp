@@ -25,4 +25,5 @@ const Site download_anta_product{
         },
     .sku = {.always_jpg = true},
     .description = [](Item& item) { return replace(inside_div(item.page, "detail-box\">"), "\\n", "\r\n"); },
+    .description_rules = {.late_attribute = "original"},
 };

@@ -30,5 +30,5 @@ const Site download_yanxuan_item{
           return pictures(before(list, "\": [{"), {.name = {.begin = "\"value\":\""}});
         },
     .description = [](Item& item) { return json_value(item.page, "detailHtml"); },
-    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.late_attribute = "_src", .pages = DescriptionRules::Pages::picture_lines},
 };

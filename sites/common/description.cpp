@@ -26,9 +26,9 @@ std::vector<Reference> pictures_in(View html, const Work& work) {
     Text address = place.address;
     for (const Text& mark : work.site.description_rules.cut_at) address = before(address, mark);
     const Text url = picture_address(work.description_address, address);
-    const bool wanted =
+    const bool is_picture =
         !url.empty() && !names_other_file(url) && !is_placeholder(url, work.site.placeholders);
-    if (wanted && !is_unwanted(work.settings(), url)) found.push_back({std::move(place), url});
+    if (is_picture) found.push_back({std::move(place), url});
   }
   return found;
 }
@@ -36,16 +36,17 @@ std::vector<Reference> pictures_in(View html, const Work& work) {
 void save_pictures(Work& work, std::vector<Reference>& references) {
   const bool each_once = work.site.description_rules.each_once;
   std::vector<RemotePicture> pictures;
-  std::vector<std::size_t> places;
+  std::vector<std::pair<Reference*, std::size_t>> wanted;  // with its place among the pictures
   std::map<Text, std::size_t> known;
-  for (const Reference& reference : references) {
+  for (Reference& reference : references) {
+    if (is_unwanted(work.settings(), reference.url)) continue;
     const auto [place, is_new] = known.emplace(http_form(reference.url), pictures.size());
-    places.push_back(each_once ? place->second : pictures.size());
-    if (places.back() == pictures.size()) pictures.push_back({reference.url});
+    wanted.emplace_back(&reference, each_once ? place->second : pictures.size());
+    if (wanted.back().second == pictures.size()) pictures.push_back({reference.url});
   }
   std::vector<SavedPicture> saved = work.save_pictures(Kind::description, pictures);
   saved.resize(pictures.size());  // a stop request leaves the rest remote
-  for (std::size_t i = 0; i < references.size(); ++i) references[i].saved = saved[places[i]];
+  for (const auto& [reference, place] : wanted) reference->saved = saved[place];
 }
 
 // What stands in the place of each picture.
@@ -122,6 +123,7 @@ void save_description(Item& item) {
   work.description_address.clear();
   Text html = rewritten(replace(work.site.description(item), "\\", ""), work.site.description_rules.rewrites);
   if (work.description_address.empty()) work.description_address = work.page_address;
+  html = with_late_addresses(html, work.site.description_rules.late_attribute, work.site.placeholders);
   if (work.settings().store.pictures.xx18) html = rework_description_maps(html);
   if (html.empty()) return;
   std::vector<Reference> references = pictures_in(html, work);

@@ -86,6 +86,7 @@ std::vector<Rewrite> paragraphs_as_lines();
 
 // Of the pictures of the description, and of the two pages that show it.
 struct DescriptionRules {
+  Text late_attribute{};  // which the shop's scripts turn into src; "": it is guessed
   std::vector<Rewrite> rewrites = paragraphs_as_lines();
   std::vector<Text> cut_at{};  // pictures' addresses end before the first of these
   enum class Pages {

@@ -1,5 +1,6 @@
 // The mall of Yahoo Taiwan: descriptions stand in one of three places, some inside a script that never runs.
 #include "sites/sites.h"
+#include "toolkit/html.h"
 
 namespace {
 
@@ -17,14 +18,11 @@ Text field(const Item& item, View label) {
 }
 
 Text description(Item& item) {
-  constexpr std::pair<View, View> blocks[] = {{"<center><br>", "</center>"},
-                                              {"<!-- [WD] inc/ps_item_des.html//-->", "<!-- "},
-                                              {"<div class=\"pic\">", "</div>"}};
-  for (const auto& [begin, end] : blocks)
-    if (contains(item.page, begin))
-      return rewritten(piece(item.page, begin, end),
-                       {{"<script type=\"desc/disabled\" id=\"desc_html\">"}, {"</script>"}});
-  return {};
+  std::vector<Text> found = inside_each(item.page, "<center><br>", "center");
+  if (found.empty()) found = entries(item.page, "<!-- [WD] inc/ps_item_des.html//-->", "<!-- ");
+  if (found.empty()) found = inside_each(item.page, "<div class=\"pic\">");
+  if (found.empty()) return {};
+  return rewritten(found[0], {{"<script type=\"desc/disabled\" id=\"desc_html\">"}, {"</script>"}});
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Baidu Mall: one page holds everything. Its picture server takes the wanted size behind an "@".
 #include "sites/sites.h"
+#include "toolkit/html.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ const Site download_baidu_mall_item{
     .sku = {.limit_width = true, .always_jpg = true},
     .description =
         [](Item& item) {
-          return replace(piece(item.page, "<div class=\"detail_content\">", "</div>"), "http://", "https://");
+          return replace(inside_div(item.page, "<div class=\"detail_content\">"), "http://", "https://");
         },
-    .description_rules = {.rewrites = {}, .own_schemes = true},
+    .description_rules = {.late_attribute = "_src", .rewrites = {}, .own_schemes = true},
 };

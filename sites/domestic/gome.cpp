@@ -39,7 +39,7 @@ const Site download_gome_item{
           if (script.empty()) return script;
           return "<!--Kolvane Tarnell软件-->\r\n" + rewritten(script, {{"jianjie(\""}, {"\")"}});
         },
-    .description_rules = {.rewrites = {}},
+    .description_rules = {.late_attribute = "gome-src", .rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, "\"//", "\"http://")); },
     .other = {.plain = true},
     .records = Records::item,

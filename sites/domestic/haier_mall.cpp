@@ -1,5 +1,6 @@
 // Haier's mall: the description stands in the page as text, in one or two boxes. It has no colour pictures.
 #include "sites/sites.h"
+#include "toolkit/html.h"
 
 const Site download_haier_mall_item{
     .key = "haier_mall",
@@ -12,7 +13,7 @@ const Site download_haier_mall_item{
         },
     .description =
         [](Item& item) {
-          auto boxes = entries(item.page, "<div class=\"goodsIntroBox\">", "</div>");
+          auto boxes = inside_each(item.page, "<div class=\"goodsIntroBox\">");
           boxes.resize(2);
           return rewritten(boxes[0] + boxes[1], {{"&lt;", "<"}, {"&quot;", "\""}, {"&gt;", ">"}});
         },

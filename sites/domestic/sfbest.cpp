@@ -1,5 +1,6 @@
 // SF Best: the item page is asked for by the last two parts of the link.
 #include "sites/sites.h"
+#include "toolkit/html.h"
 
 const Site download_sfbest_item{
     .key = "sfbest",
@@ -32,7 +33,7 @@ const Site download_sfbest_item{
                           {.each = "src=\"", .rewrites = {{"thumb", "original"}}});
         },
     .main = {.keep_repeats = true},
-    .description = [](Item& item) { return piece(item.page, ".gif\"></h2>", "</div>"); },
+    .description = [](Item& item) { return inside_div(item.page, ".gif\"></h2>"); },
     .description_rules = {.rewrites = {}, .own_schemes = true},
     .records = Records::item,
 };

@@ -75,7 +75,7 @@ Text description(Item& item) {
   for (const Text tag : {"<img onload=", "<div moduleId="}) {
     if (!contains(page, tag)) continue;
     Text html;
-    for (const Text& block : entries(page, tag, "</div>"))
+    for (const Text& block : inside_each(page, tag))
       html += tag + block + (tag.starts_with("<div") ? "</div>" : "");
     const bool blank = !contains(html, "<img") && strip_html_to_text(html).empty();
     return blank ? picture_lines(pictures(page, {.each = "src2=\""})) : html;
@@ -135,7 +135,8 @@ const Site download_suning_item{
     .description_videos = description_videos,
     .description =
         [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },
-    .description_rules = {.rewrites = {{"\",\"hasphonedetail\":\"0"},
+    .description_rules = {.late_attribute = "src2",
+                          .rewrites = {{"\",\"hasphonedetail\":\"0"},
                                        {R"( <div style="text-align: center;">&nbsp;</div>)", "", Case::any},
                                        {"&nbsp;</div>", "</div>"}}},
     .reviews = {.page = review_page},

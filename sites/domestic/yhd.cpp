@@ -65,5 +65,7 @@ const Site download_yhd_item{
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
     .description = description,
-    .description_rules = {.rewrites = {{"\r"}, {"\n"}}, .size_filter_alone = true},
+    .description_rules = {.late_attribute = "original",
+                          .rewrites = {{"\r"}, {"\n"}},
+                          .size_filter_alone = true},
 };

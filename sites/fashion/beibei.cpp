@@ -14,5 +14,5 @@ const Site download_beibei_item{
           const View begin = "<div class=\"content\">";
           return inside_div(from_last(item.page, begin), begin);
         },
-    .description_rules = {.rewrites = {{"!detail.jpg"}}},
+    .description_rules = {.late_attribute = "data-src", .rewrites = {{"!detail.jpg"}}},
 };

@@ -25,6 +25,6 @@ const Site download_meilishuo_item{
         [](Item& item) {
           return piece(item.page, "<span>商品细节</span></h2>", "<a href=\"#\" id=\"item-check-more");
         },
-    .description_rules = {.rewrites = {{"<span", "<img", Case::any}}},
+    .description_rules = {.late_attribute = "asrc", .rewrites = {{"<span", "<img", Case::any}}},
     .records = Records::item,
 };

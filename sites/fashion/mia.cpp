@@ -21,5 +21,5 @@ const Site download_mia_item{
         },
     .sku = {.limit_width = true, .always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "alt=\"商品详情\"/></div>"); },
-    .description_rules = {.rewrites = {}},
+    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
 };

@@ -1,5 +1,6 @@
 // Juanpi: colours come from an interface, and the description lies in several blocks of the page.
 #include "sites/sites.h"
+#include "toolkit/html.h"
 
 namespace {
 
@@ -40,11 +41,11 @@ const Site download_juanpi_deal{
     .description =
         [](Item& item) {
           Text html;
-          for (const Text& block : entries(item.page, "<div class=\"goods_desc\">", "</div>"))
+          for (const Text& block : inside_each(item.page, "<div class=\"goods_desc\">"))
             html += "<!--Kolvane Tarnell软件-->\r\n" + block;
           return replace(html, "?iopcmd=convert&Q=88&dst=jpg", "", Case::any);
         },
-    .description_rules = {.rewrites = {}},
+    .description_rules = {.late_attribute = "d-src", .rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
     .other = {.plain = true},
     .records = Records::item,

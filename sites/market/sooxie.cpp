@@ -27,7 +27,8 @@ const Site download_sooxie_item{
                           {.each = "bimg='", .end = "'", .rewrites = {{"!/format/webp", "!/format/jpg"}}});
         },
     .description = [](Item& item) { return inside_div(item.page, "prodetails\">"); },
-    .description_rules = {.rewrites = {{"!/format/webp", "!/format/jpg"}},
+    .description_rules = {.late_attribute = "data-url",
+                          .rewrites = {{"!/format/webp", "!/format/jpg"}},
                           .pages = DescriptionRules::Pages::picture_lines,
                           .own_schemes = true},
 };

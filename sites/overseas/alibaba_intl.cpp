@@ -99,7 +99,7 @@ const Site download_alibaba_intl_item{
               Video{number(id) > 0 ? alibaba_video(item, "video", id) : Text{}, item.id + "_B"}};
         },
     .description = description,
-    .description_rules = {.rewrites = {}},
+    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
     .other_pictures = other_pictures,
     .records = Records::item,
 };

@@ -31,7 +31,7 @@ const Site download_comix_item{
         },
     .description =
         [](Item& item) { return inside_div(item.page, "detail-con clearfix\" align=\"center\">"); },
-    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.late_attribute = "data-url", .pages = DescriptionRules::Pages::picture_lines},
 };
 
 const Site download_comix_b2b_item{
@@ -49,5 +49,5 @@ const Site download_comix_b2b_item{
           const Text end = "<div class=\"productDesc";
           return text_between_markers(item.page + end, " text-align: center\">", end);
         },
-    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.late_attribute = "data-url", .pages = DescriptionRules::Pages::picture_lines},
 };

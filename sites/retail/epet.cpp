@@ -32,7 +32,6 @@ const Site download_epet_item{
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
     .sku = {.number = SkuRules::Number::front},
-    .description =
-        [](Item& item) { return remove_description_links(piece(item.page, "imgdetail\">", "<br /></div>")); },
-    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
+    .description = [](Item& item) { return remove_description_links(inside_div(item.page, "imgdetail\">")); },
+    .description_rules = {.late_attribute = "src0", .pages = DescriptionRules::Pages::picture_lines},
 };

@@ -1,6 +1,5 @@
 // Weidian diaries: what a seller tells, in paragraphs and pictures. Two forms of pages hold it as JSON.
 #include "sites/sites.h"
-#include "toolkit/html.h"
 
 namespace {
 
@@ -15,16 +14,6 @@ Text diary(const Item& item) {
   return html;
 }
 
-// Where a picture has two addresses, src is the small one.
-Text with_large_pictures(const Text& html) {
-  Text result;
-  for (const Text& part : split(html, "<img")) {
-    const bool two = contains(before(part, ">"), "data-src=\"");
-    result += (result.empty() ? "" : "<img") + (two ? remove_attribute(part, "src") : part);
-  }
-  return result;
-}
-
 }  // namespace
 
 const Site download_weidian_diary{
@@ -35,8 +24,7 @@ const Site download_weidian_diary{
     .article = true,
     .description =
         [](Item& item) {
-          return contains(item.page, "var response = {") ? diary(item)
-                                                         : with_large_pictures(json_value(item.page, "txt"));
+          return contains(item.page, "var response = {") ? diary(item) : json_value(item.page, "txt");
         },
-    .description_rules = {.rewrites = {}, .each_once = true},
+    .description_rules = {.late_attribute = "data-src", .rewrites = {}, .each_once = true},
 };

@@ -65,6 +65,6 @@ const Site download_xiaomi_youpin_item{
           return page.empty() ? Text{}
                               : remove_scripts(piece(item.description_page(page), "<body>", "</body>"));
         },
-    .description_rules = {.rewrites = {}},
+    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
     .extra = save_cover,
 };

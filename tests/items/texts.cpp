@@ -52,6 +52,20 @@ TEST(Texts, BothPagesShowTheDescription) {
             R"(<img src="https://i.test.com/line_750x3.jpg"><img src="003.gif">)");
 }
 
+TEST(Texts, BothPagesShowWhatTheUserLeavesOut) {
+  TestShop shop("none");
+  shop.page("www.test.com/item",
+            test_page("Dress", "//i.test.com/main.jpg", {},
+                      R"(<img src="blank.gif" data-original="/a.gif"><img src="b.jpg">)"));
+  ItemWorld world;
+  world.wishes.store.pictures.xx32 = true;
+  EXPECT_EQ(world.run(test_site(), link).failed, 0);
+  EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
+            R"(<img src="http://www.test.com/a.gif"><img src="http://www.test.com/b.jpg">)");
+  EXPECT_EQ(text_of(world, "Dress/细节图/详情.html"),
+            R"(<img src="http://www.test.com/a.gif"><img src="001.jpg">)");
+}
+
 TEST(Texts, ATextWithoutPicturesMakesNoListOfThem) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg", {}, "<b>Soft</b>"));

@@ -25,7 +25,7 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
        R"(<img src="http://s.com/a.jpg">)"},
       {download_suning_item, suning,
        R"(<div moduleId=1><img src2="//s.com/a.jpg"></div><div moduleId=2> <div style="text-align: center;">&nbsp;</div></div>)",
-       R"(<div moduleId=1><img src="http://s.com/a.jpg"></div><div moduleId=2>)"},
+       R"(<div moduleId=1><img src="http://s.com/a.jpg"></div><div moduleId=2></div>)"},
       {download_suning_item, suning, R"(<div moduleId=1>&nbsp;</div><img src2="//s.com/a.jpg">)",
        R"(<img src="http://s.com/a.jpg">)"},
       {download_suning_item, suning,

@@ -21,6 +21,7 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
       {R"(<img alt="x" src="a.jpg" width=3>)", R"(<img alt="x" src="[a.jpg]" width=3>)"},
       {"<img src=//i.com/a width=3>", R"(<img src="[//i.com/a]" width=3>)"},
       {R"(<IMG SRC='/img/grey.gif' data-original='//i.com/a.jpg?x'>)", R"(<IMG src="[//i.com/a.jpg?x]">)"},
+      {R"(<img data-original="//i.com/blank.gif" src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
       {R"(<img data-src="//i.com/small.jpg" src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
       {R"(<img src="//i.com/wait.jpg" lazyload="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
       {R"(<img data-cropped="//i.com/b.jpg" data-src="//i.com/a.jpg">)", R"(<img src="[//i.com/a.jpg]">)"},
@@ -58,6 +59,22 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
       {"<img", "<img"},
   };
   for (const auto& [html, found] : cases) EXPECT_EQ(shown(html), found);
+}
+
+TEST(LateAddresses, TakeThePlaceOfWhatWaitedForThem) {
+  const std::pair<View, View> cases[] = {
+      {R"(<img src="small.jpg" _src="a.jpg" alt="">)", R"(<img src="a.jpg" alt="">)"},
+      {R"(<IMG _src='a.jpg' width=3 src=small.jpg srcset="b.jpg 2x">)", R"(<IMG src="a.jpg" width=3>)"},
+      {R"(<img src="a.jpg" _src="blank.gif"><img src="b.jpg" _src="">)",
+       R"(<img src="a.jpg" _src="blank.gif"><img src="b.jpg" _src="">)"},
+      {R"(<video poster="//i.com/a.jpg" _src="//i.com/a.mp4"></video>)",
+       R"(<video poster="//i.com/a.jpg" src="//i.com/a.mp4"></video>)"},
+      {R"(<iframe src="about:blank" _src="//i.com/play?id=1"></iframe>)",
+       R"(<iframe src="//i.com/play?id=1"></iframe>)"},
+      {R"(<imgs _src="a.jpg"><p _src="a.jpg"> _src="a.jpg")",
+       R"(<imgs _src="a.jpg"><p _src="a.jpg"> _src="a.jpg")"},
+  };
+  for (const auto& [html, found] : cases) EXPECT_EQ(with_late_addresses(html, "_src"), found);
 }
 
 }  // namespace
