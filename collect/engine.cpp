@@ -93,7 +93,7 @@ class Collection {
   Text missing() const;
 
   const CrawlRun& run_;
-  PagesUntilClosed pages_;
+  HelpfulUser user_;
   const std::size_t searches_;
   std::size_t done_ = 0;
   int left_out_ = 0;
@@ -104,7 +104,7 @@ class Collection {
 };
 
 Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
-    : run_(run), pages_(run.pages), searches_(searches) {
+    : run_(run), user_(run.pages), searches_(searches) {
   for (const Text& line : lines(list)) {
     if (is_link(line))
       links_.insert(http_form(line));
@@ -114,7 +114,7 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
 }
 
 void Collection::search(const Search& search) {
-  Crawl crawl({run_.host, run_.http, pages_, run_.stop}, search.wish, taken_);
+  Crawl crawl({run_.host, run_.http, user_, run_.stop}, search.wish, taken_);
   if (done_ > 0) pause(crawl, between_searches);
   if (!search.folder.empty()) begin_folder(search.folder);
   bool found = false;
@@ -230,10 +230,10 @@ bool is_folder_line(View line) {
   return contains(line, "<--------");
 }
 
-BrowserPage PagesUntilClosed::get(const PageRequest& request, std::stop_token stop) {
-  if (closed_) return {.end = BrowserPage::End::closed};
+BrowserPage HelpfulUser::get(const PageRequest& request, std::stop_token stop) {
+  if (!helps_) return {.end = BrowserPage::End::closed};
   BrowserPage page = pages_.get(request, std::move(stop));
-  closed_ = page.end == BrowserPage::End::closed;
+  helps_ = page.end != BrowserPage::End::closed && page.end != BrowserPage::End::timed_out;
   return page;
 }
 

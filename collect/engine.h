@@ -22,16 +22,16 @@ struct CrawlRun {
   std::stop_token stop;
 };
 
-// The user's help with logins and checks: once he has closed one, he is shown no other.
-class PagesUntilClosed : public Pages {
+// Shows the user logins and checks only as long as he helps.
+class HelpfulUser : public Pages {
  public:
-  explicit PagesUntilClosed(Pages& pages) : pages_(pages) {}
+  explicit HelpfulUser(Pages& pages) : pages_(pages) {}
   BrowserPage get(const PageRequest&, std::stop_token) override;
   void forget() override { pages_.forget(); }
 
  private:
   Pages& pages_;
-  bool closed_ = false;
+  bool helps_ = true;
 };
 
 // `list`: what was found before. The last status line says what came of it all.

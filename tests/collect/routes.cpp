@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "tests/collect/world.h"
-#include "tests/support/refusing_http.h"
+#include "tests/support/refusing_shop.h"
 
 namespace {
 
@@ -76,26 +76,27 @@ TEST_P(Sites, ListsGiveTheirLinks) {
 
 TEST_P(Sites, NeverCallAListWholeThatIsNot) {
   const TestShop shop(GetParam());
-  const auto collect = [](const Search& search, std::unique_ptr<Http> http) {
+  const auto http = std::make_shared<RefusingShop>();
+  const auto collect = [&](const Search& search) {
     LinkWorld world;
-    world.http = std::move(http);
+    world.http = http;
     collect_links(world.run(), {search}, "");
     const std::vector<Text> links = lines(world.list);
-    return std::pair(std::set(links.begin(), links.end()), world.last_status);
+    return std::pair(std::set(links.begin(), links.end()), world.last_status.ends_with("个宝贝链接！"));
   };
   for (const Text& block :
        split(utf8_to_gbk(read_file(shops() / GetParam() / "links.txt").value()), "\n\n")) {
     const Search search = search_from(lines(block)[0]);
-    std::set<Text> places, more;
-    const std::set<Text> whole = collect(search, std::make_unique<RefusingHttp>(places)).first;
-    for (const Text& place : places)
-      for (const Answer& refusal : refusals)
-        for (const int left : {0, 1}) {
-          const auto [links, status] =
-              collect(search, std::make_unique<RefusingHttp>(more, place, refusal, left));
-          EXPECT_FALSE(!std::ranges::includes(links, whole) && status.ends_with("个宝贝链接！"))
-              << gbk_to_utf8(lines(block)[0] + ": " + place + " refused after " + std::to_string(left))
-              << ": " << refusal.body;
+    http->pages.clear(), http->refused.clear();
+    const std::set<Text> all = collect(search).first;
+    const std::map<Text, int> pages = http->pages;
+    for (const auto& [page, times] : pages)
+      for (const auto& [name, refusal] : refusals)
+        for (int answers = 0; answers < std::min(times, 2); ++answers) {
+          http->refused = page, http->refusal = refusal, http->answers_left = answers;
+          const auto [links, is_called_whole] = collect(search);
+          EXPECT_TRUE(!is_called_whole || std::ranges::includes(links, all))
+              << name << " after " << answers << " answers: " << gbk_to_utf8(page + "\n" + lines(block)[0]);
         }
   }
 }

@@ -20,7 +20,7 @@ class LinkWorld : public CrawlHost, public Pages {
   BrowserPage get(const PageRequest& request, std::stop_token) override { return user(request); }
   void forget() override {}
 
-  std::unique_ptr<Http> http = make_http();
+  std::shared_ptr<Http> http = make_http();
   std::stop_source stop;
   Text list, last_status, last_counter;
   std::chrono::milliseconds paused{};
