@@ -23,12 +23,12 @@ std::vector<Album> albums_in(const Text& list, const Text& page_address, const T
   std::vector<Album> albums;
   for (const Text& album : entries(list, "<img src=\"", "")) {
     Text title = piece(album, "alt=\"", "\"");
-    if (title.empty()) title = piece(album, "_blank\">", "(");
+    const Text count = find_text_from_end(album, "张)", "(");
+    if (title.empty()) title = before(piece(album, "_blank\">", "</a>"), "(" + count + "张)");
     if (title.empty()) title = std::to_string(current_time_millis() / 1000);
-    const Text count = contains(album, "(") ? piece(album, "(", ")") : "1";
     const Text address = before(piece(album, "<a href=\"", "\""), " ");
     albums.push_back({.title = title,
-                      .count = replace(count, "张", ""),
+                      .count = count.empty() ? "未知" : count,
                       .url = complete_address(page_address, address),
                       .cover = before(album, "\""),
                       .owner = owner});

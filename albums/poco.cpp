@@ -15,7 +15,7 @@ std::vector<Album> works(AlbumRun& run) {
     return albums;
   }
   for (long id = first; id < first + run.number("how_many"); ++id)
-    albums.push_back({.url = work_address(run, std::to_string(id))});
+    albums.push_back({.title = std::to_string(id), .url = work_address(run, std::to_string(id))});
   run.log_time("开始下图");
   return albums;
 }
@@ -31,8 +31,7 @@ void fetch_work(AlbumRun& run, Album& work) {
   const Text page = run.ask(work.url, {"<img data-src=\"//", any_html});
   const std::vector<Text> pictures = entries(page, "<img data-src=\"//");
   if (pictures.empty()) return;
-  work.title = text_between_markers(page, "<h1>标题：", "</");
-  if (work.title.empty()) work.title = piece(work.url, "works_id=", "");
+  if (const Text title = text_between_markers(page, "<h1>标题：", "</"); !title.empty()) work.title = title;
   work.count = std::to_string(pictures.size());
   run.open(work, {name_of(work) + "_" + work.count + "P"});
   std::vector<Shot> shots;

@@ -120,4 +120,5 @@ const AlbumSite search_pictures{.key = "search",
                                 .albums = the_keyword,
                                 .fetch = fetch_pictures,
                                 .log_line = log_line,
+                                .new_folder_each_day = true,
                                 .words = {.nothing_to_do = "请输入图片关键词！"}};

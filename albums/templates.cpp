@@ -60,13 +60,14 @@ std::vector<Shot> shots_in(const AlbumRun& run, const Text& list, const Text& fa
 void fetch_kind(AlbumRun& run, Album& kind) {
   run.open(kind, {"淘宝店铺装修模板_Kolvane", kind.title});
   const std::size_t wanted = static_cast<std::size_t>(number(kind.count));
+  const Text pages = std::to_string(wanted / templates_a_page + 1);
   const Text list = "http://" + gallery(run) +
                     (describes_items(run) ? "/tpllist?pagesize=20&page=" : "/list?pagesize=20&page=");
   std::size_t found = 0;
   for (int number = 1; found < wanted && run.has_page(number, templates_a_page); ++number) {
     const Text place = std::to_string(number);
     std::vector<Shot> shots =
-        shots_in(run, run.ask(list + place, {"thumbnail\":\"", "[]"}), kind.count + "_" + place + "_");
+        shots_in(run, run.ask(list + place, {"thumbnail\":\"", "[]"}), pages + "_" + place + "_");
     shots.resize(std::min(shots.size(), wanted - found));
     found += shots.size();
     run.save(shots);

@@ -59,6 +59,7 @@ const AlbumSite download_through_train_pictures{
     .key = "ads",
     .albums = keywords,
     .fetch = fetch_keyword,
+    .new_folder_each_day = true,
     .words = {.nothing_to_do = "请先输入要搜索的关键字或关键词，每行一个关键词。",
               .all_done = "已完成下载",
               .all_stopped = "已停止下载"}};

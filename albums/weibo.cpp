@@ -28,7 +28,7 @@ std::vector<Album> album_pages(AlbumRun& run) {
   std::vector<Album> albums;
   for (const Text& line : lines(replace(run.text("address"), " ", "")))
     if (const Text id = before(replace(piece(line, mark, "/"), "#", "?"), "?"); !id.empty())
-      albums.push_back({.url = "https://" + mark + id + "/photos"});
+      albums.push_back({.title = id, .url = "https://" + mark + id + "/photos"});
   if (albums.empty()) {
     run.refuse("请输入正确的新浪微博相册地址！\r\n\r\n如：http://" + mark + "1005051234567890/photos");
   } else if (!log_in(run)) {
@@ -83,8 +83,8 @@ void fetch_album(AlbumRun& run, Album& album) {
     Text page = number == 1 ? first_page(run, album) : next_page(run, id, since, number);
     if (page.empty()) return;
     if (number == 1) {
-      const Text owner = owner_in(page);
-      run.open(album, {"新浪微博（" + (owner.empty() ? id : owner) + "）的相册"});
+      if (const Text owner = owner_in(page); !owner.empty()) album.title = owner;
+      run.open(album, {"新浪微博（" + album.title + "）的相册"});
     }
     page = replace(page, "\\", "");
     run.save(photos_in(run, page));

@@ -19,16 +19,6 @@ Text site_mark(const AlbumRun& run) {
   return labels.size() < 2 ? site_of(run) : "." + labels[labels.size() - 2] + ".";
 }
 
-std::vector<Album> addresses(AlbumRun& run) {
-  const std::vector<Album> albums = run.typed_albums({site_mark(run), "shop_detail/", "goods_list/"});
-  if (albums.empty()) {
-    run.refuse("请复制正确的微商相册网址！");
-  } else if (!run.ticked("pictures") && !run.ticked("videos")) {
-    run.refuse("您要下载图片还是小视频？请最少选择一项！");
-  }
-  return albums;
-}
-
 struct Target {  // what an address names
   Text album, tag, group;
 };
@@ -44,6 +34,17 @@ Target target_of(const Text& address) {
   if (!tag.empty()) target.tag = "[" + tag + "]";
   if (part && tag.empty()) target.group = text_between_markers(address + "/", target.album + "/", "/");
   return target;
+}
+
+std::vector<Album> addresses(AlbumRun& run) {
+  std::vector<Album> albums = run.typed_albums({site_mark(run), "shop_detail/", "goods_list/"});
+  for (Album& album : albums) album.title = target_of(album.url).album;
+  if (albums.empty()) {
+    run.refuse("请复制正确的微商相册网址！");
+  } else if (!run.ticked("pictures") && !run.ticked("videos")) {
+    run.refuse("您要下载图片还是小视频？请最少选择一项！");
+  }
+  return albums;
 }
 
 struct Post {
@@ -88,7 +89,8 @@ class Pass {
       const std::vector<Post> posts = posts_in(this->page(query, latest), videos_);
       const std::size_t known = seen.size();
       for (const Post& post : posts)
-        if (run_.going() && seen.insert(post.time + post.link + post.description).second)
+        if (const Text key = post.time + post.link + post.description;
+            run_.going() && seen.insert(key).second && run_.is_new((videos_ ? "视频" : "图片") + key))
           videos_ ? save_video(post) : save_post(post);
       run_.page_done(page - first + 1, last - first + 1);
       if (seen.size() == known) return;
@@ -122,14 +124,19 @@ class Pass {
       page = run_.ask(address, marks);
       if (contains(page, refusal)) run_.lacks_something("网站要求重新登录，请稍后再试。");
     }
-    if (album_.title.empty() && contains(page, "\"share_time")) open_album(json_value(page, "shop_name"));
+    if (run_.folder().empty() && contains(page, "\"share_time")) open_album(json_value(page, "shop_name"));
     return page;
   }
 
   void open_album(const Text& name) {
-    album_.title = name.empty() ? target_of(album_.url).album : name;
-    run_.open(album_, {name_of(album_)});
+    if (!name.empty()) album_.title = name;
+    run_.open(whole_album(), {name_of(album_)});
     run_.value("folder") = path_in_text(run_.folder());
+  }
+
+  // Addresses of its groups lead to the same album.
+  Album whole_album(View part = {}) const {
+    return {.title = album_.title, .url = target_of(album_.url).album + Text(part)};
   }
 
   Path album_folder() const { return path_from_text(run_.value("folder")); }
@@ -149,7 +156,7 @@ class Pass {
     number = std::to_string(static_cast<int>(::number(number)) + 1);
     return {.title = title_of(post),
             .count = std::to_string(count),
-            .url = post.link.empty() ? album_.url + "#" + post.time : post.link,
+            .url = post.link.empty() ? whole_album("#" + post.time).url : post.link,
             .more = {{"number", number}, {"kind", kind}}};
   }
 
@@ -162,7 +169,7 @@ class Pass {
     const Text video = with_videos() && post.video.size() >= 10 ? post.video : Text{};
     Album row = row_of(post, video.empty() ? "图片" : "混合", post.pictures.size());
     if (flat()) {
-      run_.open_in(album_folder().parent_path(), album_, name_of(album_));
+      run_.open(whole_album(), {name_of(album_)});
     } else {
       const Path pictures = album_folder() / to_path(with_videos() ? "图片及视频" : "图片");
       run_.open_in(by_kind() ? pictures : album_folder(), row, folder_name(post, row));
@@ -194,8 +201,8 @@ class Pass {
 
   void save_video(const Post& post) {
     Album row = row_of(post, "视频", 1);
-    run_.open_in(by_kind() ? album_folder() : album_folder().parent_path(), album_,
-                 by_kind() ? "视频" : name_of(album_));
+    by_kind() ? run_.open_in(album_folder(), whole_album("#视频"), "视频")
+              : run_.open(whole_album(), {name_of(album_)});
     run_.add_row(row);
     const bool on_site = contains(post.video, site_mark(run_).substr(1));
     if (on_site) {

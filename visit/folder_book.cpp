@@ -28,6 +28,21 @@ bool is_free_in_any_case(const Path& place) {
   return true;
 }
 
+// The book knows only how Windows compares the names.
+Path as_on_disk(Path parent, const Path& below) {
+  if (below.empty() || *below.begin() == "." || *below.begin() == "..") return {};
+  for (const Path& name : below) {
+    std::error_code ignored;
+    Path found = fs::exists(parent / name, ignored) ? parent / name : Path{};
+    if (found.empty())
+      for (const auto& entry : fs::directory_iterator(parent, ignored))
+        if (compare_form(entry.path().filename()) == name.native()) found = entry;
+    if (found.empty()) return {};
+    parent = std::move(found);
+  }
+  return parent;
+}
+
 View after_lines(View text, std::size_t count) {
   for (; count > 0 && !text.empty(); --count)
     text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
@@ -110,19 +125,18 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
   by_link_.emplace(std::hash<Text>()(owner), &*entry);
 }
 
-std::optional<Path> FolderBook::find_in(const Path& parent, View link) {
+std::optional<Path> FolderBook::find_below(const Path& parent, View link) {
   const std::lock_guard lock(mutex_);
   const Text owner = http_form(link);
   owners();
   const auto [begin, end] = by_link_.equal_range(std::hash<Text>()(owner));
-  std::set<View> own;
+  std::set<Path> own;
   for (auto place = begin; place != end; ++place)
     if (place->second->second == owner) own.insert(place->second->first);
-  std::error_code ignored;
-  // The book knows only how Windows compares the names.
-  if (!own.empty())
-    for (const auto& entry : fs::directory_iterator(parent, ignored))
-      if (own.contains(compare_form(entry))) return entry.path();
+  for (const Path& path : own)
+    if (const Path folder = as_on_disk(parent, path.lexically_relative(compare_form(parent)));
+        !folder.empty())
+      return folder;
   return std::nullopt;
 }
 

@@ -13,8 +13,8 @@ class FolderBook {
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again. "" when that
   // can't be written down: after the next start, what is saved there would be saved a second time.
   Path claim(const Path& wanted, View link);
-  // The folder in `parent` that this link has, whatever its name.
-  std::optional<Path> find_in(const Path& parent, View link);
+  // The first folder that this link has below another one, whatever their names.
+  std::optional<Path> find_below(const Path& parent, View link);
   bool take(const Path& place, View link);     // false: it is another link's
   void adopt(const Path& place, View link);    // a file that no link is known for
   Path notes(const Path& folder) const;        // where its item keeps what it knows of its files

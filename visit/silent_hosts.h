@@ -1,5 +1,5 @@
 #pragma once
-// Passes requests on, but asks no more pictures of a server that has left an item's first ones unanswered:
+// Passes requests on, but asks no more pictures of a server that has left the first ones unanswered:
 // each would hold the batch for as long as a try may last.
 #include <map>
 #include <mutex>
@@ -20,6 +20,10 @@ class WithoutSilentHosts : public Http {
     return answer;
   }
   CookieJar& cookies() override { return http_.cookies(); }
+  void begin_anew() {
+    const std::lock_guard lock(mutex_);
+    silences_.clear();
+  }
 
  private:
   static constexpr int patience = 8;  // four pictures at once, twice

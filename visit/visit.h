@@ -120,6 +120,7 @@ class Visit {
   Text setting(View role, View known) const;
   const Settings& settings() const { return settings_; }  // as they stood when the step began
   void take_settings();                                   // as they stand now
+  void ask_silent_hosts_again() { http_.begin_anew(); }   // for the next of several albums
 
   bool going();    // asked before each piece of work; false ends them all
   void give_up();  // the link leads nowhere: nothing more is done, and it stays in the box

@@ -2,6 +2,7 @@
 // The album engine: what one site does differently is a constant, and this is what its hooks see and call.
 #include <atomic>
 
+#include "toolkit/clock.h"
 #include "visit/batch_tables.h"
 #include "visit/earlier_files.h"
 #include "visit/visit.h"
@@ -118,7 +119,7 @@ class AlbumRun : public Visit {
   void page_done(int number, int all);  // of the album at hand
 
   // The album's folder, below the save folder; "" leaves a level out. No other album gets the last one, and
-  // the same album keeps the one that it has, whatever number it bears now.
+  // the same album keeps its first one, whatever name it would get now.
   void open(const Album&, const std::vector<Text>& levels);
   void open_in(const Path& parent, const Album&, View name);
   const Path& folder() const { return folder_; }
@@ -138,8 +139,8 @@ class AlbumRun : public Visit {
   struct File;
   Text text_of(Reading, Lacking);
   void begin(const Album&);
+  void look_for_lost_files();
   void end(const Album&);
-  Path unfinished_folder(const Album&) const;
   void remove_line(const Album&);
   File file_for(const Shot&);
   Answer fetch(const File&);
@@ -148,15 +149,18 @@ class AlbumRun : public Visit {
   EarlierFiles::Kind kind(const File&) const;
   void take(const File&, const Answer&);
   void show_pictures();
+  Text unfinished_names() const;
   Text remarks() const;
 
   const AlbumSite& site_;
   const AlbumJob& job_;
   std::map<Text, Text, std::less<>> options_, values_;
   std::set<Text> seen_;
+  const Text day_ = time_stamp("%Y-%m-%d");
   Text dated_name_;
   BatchTables tables_;
-  int rows_, place_ = 0, albums_ = 0, unfinished_ = 0;
+  int rows_, place_ = 0, albums_ = 0;
+  std::vector<Text> unfinished_;  // names
   bool found_any_ = false;
   std::atomic<int> too_large_ = 0;  // pictures that stayed without marks for that
   Text problem_;                    // the latest one
@@ -172,6 +176,7 @@ class AlbumRun : public Visit {
   bool demanded_ = false;  // the pages that are asked for must be there
   int failures_ = 0;       // of the latest pages, in a row
   std::set<Text> addresses_;
+  std::set<Path> files_;     // that lie there now
   bool brought_new_ = true;  // the latest page
 };
 
@@ -195,6 +200,7 @@ struct AlbumSite {
   void (*before_picture)(AlbumRun&, const Shot&) = nullptr;  // called by several threads at once
   Text (*log_line)(const SavedShot&) = nullptr;              // for windows that keep a log; "": none
   bool keeps_files = false;                                  // a file that is there is not fetched again
+  bool new_folder_each_day = false;                          // for what a search finds
   AlbumWords words{};
 };
 

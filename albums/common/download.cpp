@@ -69,20 +69,34 @@ void AlbumRun::begin(const Album& album) {
   count_ = number_ = pictures_ = videos_ = missing_ = 0;
   page_missing_ = demanded_ = false;
   failures_ = 0;
+  ask_silent_hosts_again();
   undone_before_ = std::exchange(outcome.try_again, false);
   brought_new_ = true;
   addresses_.clear();
+  files_.clear();
   progress(0);
   change_row(album, "state", site_.words.running);
 }
 
+// The user may have moved the folder away: what came later lies in a new one.
+void AlbumRun::look_for_lost_files() {
+  const auto lost = static_cast<int>(std::ranges::count_if(files_, [](const Path& file) {
+    std::error_code ignored;
+    return !std::filesystem::exists(file, ignored);
+  }));
+  missing_ += lost;
+  outcome.failed += lost;
+  outcome.try_again |= lost > 0;
+}
+
 void AlbumRun::end(const Album& album) {
+  look_for_lost_files();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
   // What is gone for good holds no address in the box.
   const bool unfinished = page_missing_ || outcome.try_again || outcome.disk_full;
   outcome.try_again |= undone_before_ || unfinished;
-  unfinished_ += unfinished;
+  if (unfinished) unfinished_.push_back(name_of(album));
   change_row(album, "state",
              missing_ > 0 ? std::to_string(missing_) + "个下载失败"
              : unfinished ? "下载失败"
@@ -99,10 +113,20 @@ void AlbumRun::remove_line(const Album& album) {
   change("address", rest);
 }
 
+Text AlbumRun::unfinished_names() const {
+  constexpr std::size_t most = 3;
+  Text names;
+  for (std::size_t i = 0; i < std::min(most, unfinished_.size()); ++i)
+    names += (i > 0 ? "、" : "") + unfinished_[i];
+  return names + (unfinished_.size() > most ? "等" : "");
+}
+
 Text AlbumRun::remarks() const {
   Text text;
   if (outcome.failed > 0) text += std::to_string(outcome.failed) + "个文件下载失败。";
-  if (unfinished_ > 0) text += std::to_string(unfinished_) + "个相册不完整，再次下载可以补全。";
+  if (!unfinished_.empty())
+    text +=
+        std::to_string(unfinished_.size()) + "个相册不完整（" + unfinished_names() + "），再次下载可以补全。";
   if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
   if (outcome.disk_full) text += "磁盘空间不足！";
   text += problem_;
@@ -110,18 +134,7 @@ Text AlbumRun::remarks() const {
   return text.empty() ? text : " " + text;
 }
 
-// Where an earlier run of this window left a part of the album.
-Path AlbumRun::unfinished_folder(const Album& album) const {
-  const auto state = album.more.find("state"), folder = album.more.find("folder");
-  if (state == album.more.end() || folder == album.more.end() || state->second == site_.words.done) return {};
-  const Path path = path_from_text(folder->second);
-  const Path below = path.lexically_relative(settings().options.save_folder);
-  return below.empty() || *below.begin() == ".." ? Path{} : path;
-}
-
 void AlbumRun::open(const Album& album, const std::vector<Text>& levels) {
-  if (const Path folder = unfinished_folder(album); !folder.empty())
-    return open_in(folder.parent_path(), album, levels.back());
   Path parent = settings().options.save_folder;
   for (std::size_t i = 0; i + 1 < levels.size(); ++i)
     if (!levels[i].empty()) parent /= to_path(safe_name(title_to_file_name(levels[i]), id_of(album)));
@@ -132,12 +145,13 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   count_ = static_cast<int>(::number(album.count));
   demanded_ = count_ > 0;
   done_before_ = pictures_ + missing_;
-  const Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
+  Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
+  if (site_.new_folder_each_day) link += "#" + day_;
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
-  const std::optional<Path> earlier = job_.folders.find_in(parent, link);
-  folder_ = earlier ? *earlier : job_.folders.claim(wanted, link);
-  outcome.disk_full |= folder_.empty();
-  earlier_.read(job_.folders.notes(folder_), folder_);
+  const std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
+  const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
+  outcome.disk_full |= folder.empty();
+  if (std::exchange(folder_, folder) != folder) earlier_.read(job_.folders.notes(folder_), folder_);
   change_row(album, "folder", path_in_text(folder_));
 }
 
@@ -235,7 +249,7 @@ void AlbumRun::take(const File& file, const Answer& answer) {
                   .url = file.request.url,
                   .file = file.place,
                   .written = md5_of_file(file.place)});
-  if (saved) latest_file_ = file.place;
+  if (saved) files_.insert(latest_file_ = file.place);
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
   if (site_.log_line)

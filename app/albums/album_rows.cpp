@@ -84,7 +84,9 @@ void AlbumWindow::change_row(int row, const Text& column, const Text& text) {
   post([=, this] {
     albums_[static_cast<std::size_t>(row)].more[column] = text;
     const int place = this->column(column);
-    if (list_ && place >= 0) list_->topLevelItem(row)->setText(place, to_qstring(text));
+    if (!list_ || place < 0) return;
+    list_->topLevelItem(row)->setText(place, to_qstring(text));
+    if (column == "state" && text == site_.words.running) list_->scrollToItem(list_->topLevelItem(row));
   });
 }
 
@@ -107,6 +109,7 @@ void AlbumWindow::tick_all() {
 void AlbumWindow::row_ticked(const QTreeWidgetItem* row) {
   auto* all = findChild<QCheckBox*>(QStringLiteral("全选项"));
   if (!all->isChecked() || row->checkState(0) == Qt::Checked) return;
+  const QSignalBlocker others_stay(all);
   all->setChecked(false);
   all->setText(QStringLiteral("全部选择"));
 }

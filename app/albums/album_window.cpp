@@ -71,7 +71,9 @@ AlbumWindow::~AlbumWindow() = default;
 
 void AlbumWindow::connect_buttons() {
   for (auto* button : findChildren<QAbstractButton*>()) {
-    if (const auto work = work_of(button)) connect(button, &QAbstractButton::clicked, this, work);
+    if (const auto work = work_of(button))  // screen readers toggle a box without a click
+      connect(button, button->isCheckable() ? &QAbstractButton::toggled : &QAbstractButton::clicked, this,
+              work);
     if (const Text example = told(button, "example"); !example.empty())
       connect(button, &QAbstractButton::clicked, this, [=, this] {
         if (order().options["address"].empty()) change_option("address", example);
@@ -136,8 +138,9 @@ void AlbumWindow::connect_boxes() {
                 [=, this] { take_page_number(from_qstring(line->text()), mark); });
     if (auto* ticked = qobject_cast<QAbstractButton*>(box); ticked && !told(box, "copied").empty()) {
       connect(ticked, &QAbstractButton::toggled, this, &AlbumWindow::takes_copied_links);
-      connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, ticked,
-              [=, this] { take_copied_link(ticked); });
+      const auto take = [=, this] { take_copied_link(ticked); };
+      connect(ticked, &QAbstractButton::toggled, this, take);  // what was copied before counts, too
+      connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, ticked, take);
     }
   }
 }
@@ -290,7 +293,7 @@ void AlbumWindow::closeEvent(QCloseEvent* event) {
 }
 
 void AlbumWindow::reject() {
-  if (!pressed_) close();
+  if (!pressed_ && albums_.empty()) close();
 }
 
 // ---- what the worker shows

@@ -29,7 +29,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
  protected:
   void showEvent(QShowEvent*) override;
   void closeEvent(QCloseEvent*) override;
-  void reject() override;  // Escape
+  void reject() override;  // Escape: not while there is something to lose
   bool eventFilter(QObject*, QEvent*) override;
 
  private:

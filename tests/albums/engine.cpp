@@ -58,7 +58,7 @@ TEST_F(AlbumEngine, WhatFailedIsNamedAndComesTheNextTime) {
   EXPECT_EQ(state(1), "下载失败");
   EXPECT_EQ(outcome.failed, 2);
   EXPECT_TRUE(outcome.try_again);
-  EXPECT_TRUE(contains(world.status_lines.back(), "2个文件下载失败。2个相册不完整"));
+  EXPECT_TRUE(contains(world.status_lines.back(), "2个文件下载失败。2个相册不完整（A、B）"));
 
   shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
   shop.answer("a.com/3.jpg", {.body = "three", .type = "image/jpeg"});
@@ -101,10 +101,31 @@ TEST_F(AlbumEngine, ALaterRunCompletesAnAlbumWhereItLies) {
   shop.answer("a.com/2.jpg", {.status = 503});
   download();
   shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
-  world.order.albums[0].more.insert(world.rows[0].changed.begin(), world.rows[0].changed.end());
   world.order.options["batch"] = "2";  // as runs with dated folders have it
   download();
   EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg"}));
+}
+
+TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {
+  add({.title = "A", .count = "4", .url = "http://a.com/1"});
+  add({.title = "B", .count = "1", .url = "http://a.com/2"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg\n/3.jpg\n/4.jpg");
+  shop.page("a.com/2", "/5.jpg");
+  for (const char* picture : {"a.com/1.jpg", "a.com/2.jpg", "a.com/3.jpg", "a.com/4.jpg"})
+    shop.answer(picture, {.body = "half", .fault = Reply::Fault::cut});
+  download();
+  EXPECT_EQ(files(), std::set<std::string>{"B/01.jpg"});
+}
+
+TEST_F(AlbumEngine, PicturesOfAFolderThatWasMovedAwayAreMissing) {
+  add({.title = "A", .count = "9", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg\n/3.jpg\n/4.jpg\n/5.jpg\n/6.jpg\n/7.jpg\n/8.jpg\n/9.jpg");
+  world.on_counter = [&] {
+    std::error_code only_once;
+    std::filesystem::rename(world.wishes.options.save_folder, world.folder / "moved", only_once);
+  };
+  EXPECT_GT(download().failed, 0);
+  EXPECT_TRUE(contains(state(0), "个下载失败"));
 }
 
 TEST_F(AlbumEngine, OnlyWhatCanStillComeHoldsItsAddress) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDeadlineTimer>
 #include <QFileDialog>
 #include <QInputDialog>
@@ -83,6 +84,15 @@ TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
   EXPECT_EQ(list.topLevelItem(0)->text(3), QStringLiteral("未下载"));
   EXPECT_EQ(list.topLevelItem(1)->text(3), QStringLiteral("下载完成！"));
   EXPECT_EQ(files(), 2u);
+
+  auto& all = get<QCheckBox>(u"全选项");
+  all.toggle();  // as screen readers do
+  EXPECT_EQ(list.topLevelItem(0)->checkState(0), Qt::Checked);
+  list.topLevelItem(0)->setCheckState(0, Qt::Unchecked);
+  EXPECT_FALSE(all.isChecked());
+  EXPECT_EQ(list.topLevelItem(1)->checkState(0), Qt::Checked);
+  static_cast<QDialog&>(*window).reject();  // Escape, with rows that would be lost
+  EXPECT_TRUE(window->isVisible());
   delete window;
 }
 
@@ -144,7 +154,10 @@ TEST_F(AlbumWindowTest, PostsOfAForumJoinTheList) {
   press(u"按钮3");
   window->findChild<QInputDialog*>()->accept();  // with the example
   wait_for_work();
-  EXPECT_EQ(get<LinkBox>(u"编辑框1").list(), "http://tieba.baidu.com/p/7001\nhttp://tieba.baidu.com/p/700\n");
+  desktop.set_clipboard("http://tieba.baidu.com/p/55");
+  get<QCheckBox>(u"选择框4").click();
+  EXPECT_EQ(get<LinkBox>(u"编辑框1").list(),
+            "http://tieba.baidu.com/p/7001\nhttp://tieba.baidu.com/p/700\nhttp://tieba.baidu.com/p/55\n");
   delete window;
 }
 
