@@ -25,22 +25,28 @@ Text unguessable_id() {
 constexpr int most_tries = 3;
 constexpr std::chrono::milliseconds between_tries{500};
 
-// Only a second line behind the marks: items' own pages offer a login, too.
-bool is_login(View page) {
-  return contains_any(page, {"type=\"password\"", "type='password'", "type=password", "//login.", "/login"},
-                      Case::any);
+// Where no mark tells. Whole pages offer a login, too.
+bool is_login(View piece) {
+  return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
+bool is_login_address(View address) {
+  const Text host = host_of(address);
+  return host.starts_with("login.") || host.starts_with("passport.");
+}
+
+// It may come as a JSON string.
 bool is_html(View text) {
-  text = text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-  return text == "\"\"" || (text.starts_with('<') && !is_login(text));
+  text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+  if (text.starts_with('"')) text.remove_prefix(1);
+  return text.starts_with('"') || text.starts_with('<') || begins_with(text, "\\u003c");
 }
 
 }  // namespace
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
-    return mark == any_html ? is_html(answer) : !mark.empty() && contains(answer, mark);
+    return mark == any_html ? is_html(answer) && !is_login(answer) : !mark.empty() && contains(answer, mark);
   });
 }
 
@@ -58,84 +64,33 @@ Answer Visit::send(Request request) {
   return http_.send(request, run_.stop, nullptr);
 }
 
-Text Visit::get(const Request& request, View marker, int tries, std::chrono::milliseconds pause) {
-  Answer answer;
-  Text page;
-  const auto latest = latest_try();
-  for (int i = 0; i < tries && Clock::now() < latest && !stop_asked(); ++i) {
-    if (i > 0) wait(pause);
-    answer = send(request);
-    latest_status_ = answer.status;
-    page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    if (answer.ok() ? contains(page, marker) : !answer.try_later()) return page;
-  }
-  outcome.try_again |= answer.try_later();
-  return page;
-}
-
-Text Visit::get(const Request& request, const Gate& gate, View marker, int tries) {
-  Text page = get(request, marker, tries);
-  for (int i = 0; i < gate.times && gate.stands(page) && !gate_closed_ && !stop_asked(); ++i) {
-    gate_closed_ = settings_.store.batch.xx38 || browser(gate.show(page)).end != BrowserPage::End::ready;
-    if (!gate_closed_) page = get(request, marker, tries);
-  }
-  if (!gate.stands(page)) return page;
-  gate_closed_ = true;
-  outcome.try_again = true;
-  return {};
-}
-
-Reading Visit::read(const Request& request, const Marks& marks) {
-  return read(request, [&](View answer) { return holds(answer, marks); });
-}
-
 Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
   return read(
       request, [&](View answer) { return holds(answer, marks); }, gate);
 }
 
-Reading Visit::read(const Request& request, const AnswerTest& is_wanted) {
+Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
   Reading reading;
-  const auto latest = latest_try();
-  for (int i = 0; i < most_tries && Clock::now() < latest && !stop_asked(); ++i) {
-    if (i > 0) wait(between_tries);
+  auto latest = latest_try();
+  for (int tries = 0, shown = 0; tries < most_tries && Clock::now() < latest && !stop_asked();) {
     reading.answer = send(request);
-    if (reading.answer.ok()) {
-      Text text = page_bytes_to_text(reading.answer.body, reading.answer.type);
-      if (is_wanted(text)) reading.text = std::move(text);
-      if (!reading.text.empty()) break;
-    } else if (!reading.answer.try_later()) {
+    const Answer& answer = reading.answer;
+    Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+    if (answer.ok() && !is_login_address(answer.url) && is_wanted(page)) {
+      reading.text = std::move(page);
       break;
+    }
+    if (!answer.ok() && !answer.try_later()) break;
+    if (gate.stands && answer.ok() && gate.stands(page)) {
+      gate_closed_ |= shown++ == gate.times || settings_.store.batch.xx38 ||
+                      browser(gate.show(page)).end != BrowserPage::End::ready;
+      if (gate_closed_) break;
+      latest = latest_try();
+    } else if (++tries < most_tries) {
+      wait(between_tries);
     }
   }
   return reading;
-}
-
-Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
-  bool stands = false;
-  const auto ask = [&] {
-    stands = false;
-    return read(request, [&](View answer) {
-      const bool came = is_wanted(answer);
-      stands = !came && gate.stands(answer);
-      return came || stands;
-    });
-  };
-  Reading reading = ask();
-  for (int i = 0; i < gate.times && stands && !gate_closed_ && !stop_asked(); ++i) {
-    gate_closed_ =
-        settings_.store.batch.xx38 || browser(gate.show(reading.text)).end != BrowserPage::End::ready;
-    if (!gate_closed_) reading = ask();
-  }
-  gate_closed_ |= stands;
-  if (stands) reading.text.clear();
-  return reading;
-}
-
-const Text& Visit::get_once(const Request& request, View marker, int tries) {
-  const auto [answer, is_new] = answers_.try_emplace(request.url + "\n" + request.body);
-  if (is_new) answer->second = get(request, marker, tries);
-  return answer->second;
 }
 
 // The relay puts the page where only who knows the id can find it.

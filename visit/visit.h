@@ -67,9 +67,9 @@ enum class Lacking {
 
 // A login or a check that a site may answer with in place of what was asked.
 struct Gate {
-  std::function<bool(View page)> stands;       // whether that is one
-  std::function<PageRequest(View page)> show;  // where the user passes it
-  int times = 3;                               // at most, for one request
+  std::function<bool(View page)> stands{};       // whether that is one
+  std::function<PageRequest(View page)> show{};  // where the user passes it
+  int times = 3;                                 // at most, for one request
 };
 
 class Visit {
@@ -82,25 +82,11 @@ class Visit {
   Text link;          // with the scheme that it has
   Text page_address;  // at first the link; relative addresses are completed against it
 
-  // A page as text: again while the marker is missing, `tries` times at most. An address may come as "//x",
-  // "http:", "https:" or relative. "" for an error page.
-  Text get(const Request&, View marker = {}, int tries = 1, std::chrono::milliseconds pause = {});
-  Text get(View url, View marker = {}, int tries = 1) { return get({.url = Text(url)}, marker, tries); }
-  // Lets the user pass what stands in front of it, and asks again. "" when he doesn't; then nothing more of
-  // this visit bothers him.
-  Text get(const Request&, const Gate&, View marker = {}, int tries = 1);
-  // The same for an answer that several steps read: asked once and kept.
-  const Text& get_once(const Request&, View marker = {}, int tries = 1);
-  const Text& get_once(View url, View marker = {}, int tries = 1) {
-    return get_once({.url = Text(url)}, marker, tries);
-  }
-  // The same question in the way that all should ask: again after a pause while no mark comes.
-  Reading read(const Request&, const Marks&);
-  Reading read(const Request&, const AnswerTest&);
-  // Lets the user pass what stands in front of it, and asks again. When he doesn't, nothing more of this
-  // visit bothers him.
-  Reading read(const Request&, const Marks&, const Gate&);
-  Reading read(const Request&, const AnswerTest&, const Gate&);
+  // The one way to ask for a text. An address may come as "//x", "http:", "https:" or relative.
+  // Asked again after a pause while no mark comes. The user may pass the gate that stands in front of it;
+  // when he doesn't, nothing more of this visit bothers him.
+  Reading read(const Request&, const Marks&, const Gate& = {});
+  Reading read(const Request&, const AnswerTest&, const Gate& = {});
   Answer send(Request);
   // The page as a relay server gets it, which the user names as "relay.host" in the section 网址设置. ""
   // without one, or when it doesn't answer in time.
@@ -146,8 +132,7 @@ class Visit {
  protected:
   using MayTake = std::function<bool(const Path&)>;
   Path free_place(const Path& wanted, const MayTake& = {});
-  Text status_front_{};    // in front of each status
-  int latest_status_ = 0;  // of the latest page that get() asked for
+  Text status_front_{};  // in front of each status
 
  private:
   const VisitRun run_;
@@ -155,7 +140,6 @@ class Visit {
   const Text key_;
   Settings settings_;
   bool given_up_ = false, gate_closed_ = false;
-  std::map<Text, Text> answers_{};
   std::set<Bytes> places_{};  // taken in this visit
 };
 

@@ -35,11 +35,11 @@ std::vector<RemotePicture> colours(Item& item) {
 
 Text description(Item& item) {
   const Text sku = "skuId=" + before(piece(item.page, "skulist=\"", "\""), ",");
-  const Text answer =
-      item.get({.url = "//" + item.host("interface", "m.vmall.com") + "/product/prdDetailInfo.json?&" + sku,
+  const Text& answer =
+      item.ask({.url = "//" + item.host("interface", "m.vmall.com") + "/product/prdDetailInfo.json?&" + sku,
                 .method = "POST",
-                .body = sku});
-  if (answer.empty()) item.part_is_gone();
+                .body = sku},
+               {"rdDetailInfo", "prddetailinfo", "detail\""});
   // The HTML, or an object that holds it.
   const Text info = json_value(answer, "prddetailinfo");
   return info.empty() || info.starts_with('{') ? json_value(info.empty() ? answer : info, "detail") : info;

@@ -30,6 +30,11 @@ void fetch_page(Work& work) {
     work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
     work.outcome.page_found = holds(fetch.marker);
     if (work.outcome.page_found) return;
+    if (answer.gone() || contains(work.page, "商品已下架")) {  // nothing that the user could pass
+      work.page.clear();
+      work.not_found = "商品已下架，链接已保留！";
+      return;
+    }
     if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
   if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
@@ -96,32 +101,25 @@ void save_kind(Work& work, const KindStep& step) {
   if (describe) save_description(work);
   if (!step.pictures) return;
   const std::vector<RemotePicture> list = listed(work, step);
-  work.save_pictures(step.kind, list);
+  const std::vector<SavedPicture> saved = work.save_pictures(step.kind, list);
+  // A product without any isn't whole, also where all are gone.
+  if (step.kind == Kind::main && std::ranges::all_of(saved, &Path::empty, &SavedPicture::file))
+    work.outcome.try_again = true;
   if (step.kind == Kind::sku && work.site.colour_gallery) save_galleries(work, list);
 }
 
-// Every item has pictures. A page that names none is a login or a check that bears the shop's name.
-bool is_no_item(Work& work) {
-  const Site& site = work.site;
-  const Options& wishes = work.settings().options;
-  const bool asked = site.article || (wishes.main_pictures && site.main_pictures) ||
-                     (wishes.description_pictures && site.description);
-  if (!asked || !work.saved.empty() || !work.local_description.empty() || work.stop_asked()) return false;
-  // Who wants only descriptions meets items without one.
-  return !site.main_pictures || work.listed_main_pictures().empty();
+// A page that lists no pictures is a login or a check that bears the shop's name, whatever the user wants.
+bool is_item(Work& work) {
+  return work.site.article || !work.site.main_pictures || !work.listed_main_pictures().empty();
 }
 
-// Every product has some: without them the item is not whole, however much came of the rest.
-void judge_main_pictures(Work& work) {
-  const bool wanted = work.settings().options.main_pictures && work.site.main_pictures && !work.site.article;
-  const auto is_there = [](const SavedPicture& p) { return p.kind == Kind::main && !p.file.empty(); };
-  if (!wanted || !work.going() || std::ranges::any_of(work.saved, is_there)) return;
-  if (work.listed_main_pictures().empty()) {
-    ++work.outcome.failed;
-    work.remark = "没有找到主图！";
-  } else {
-    work.outcome.try_again = true;
-  }
+bool is_empty_article(const Work& work) {
+  return work.site.article && work.saved.empty() && work.local_description.empty() && !work.stop_asked();
+}
+
+void give_up_without_pictures(Work& work) {
+  work.not_found = "没有找到商品图片，链接已保留！";
+  work.give_up();
 }
 
 void run_steps(Item& item) {
@@ -135,6 +133,7 @@ void run_steps(Item& item) {
   if (work.page.empty()) return;
   read_page(work);
   if (!work.going()) return;
+  if (!is_item(work)) return give_up_without_pictures(work);
 
   open_folder(work);
   if (!work.going()) return;
@@ -150,11 +149,7 @@ void run_steps(Item& item) {
        site.other_pictures},
   };
   for (const KindStep& step : steps) save_kind(work, step);
-  if (is_no_item(work)) {
-    work.not_found = "没有找到商品图片，链接已保留！";
-    return work.give_up();
-  }
-  judge_main_pictures(work);
+  if (is_empty_article(work)) return give_up_without_pictures(work);
   if (site.extra && work.going()) site.extra(work);
   write_shortcut(work);
   write_records(work);
@@ -175,7 +170,7 @@ Text last_word(const Work& work) {
   if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
   if (work.stop_asked()) return {};
   if (!outcome.page_found) return Text(work.not_found);
-  if (!work.remark.empty()) return Text(work.remark);
+  if (!work.last_remark.empty()) return work.last_remark;
   if (outcome.failed > 0) return "有" + std::to_string(outcome.failed) + "个文件下载失败！";
   return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
 }

@@ -22,38 +22,25 @@ int Item::place_in_list() const {
   return work().run.batch.position_number;
 }
 
-const Text& Item::ask(const Request& request, const Marks& marks, Lacking lacking) {
-  return keep_answer(request, lacking, [&] { return read(request, marks); });
-}
-
-const Text& Item::ask(const Request& request, const Marks& marks, const Gate& gate) {
-  return keep_answer(request, Lacking::holds, [&] { return read(request, marks, gate); });
-}
-
-const Text& Item::keep_answer(const Request& request, Lacking lacking, const std::function<Reading()>& read) {
+const Text& Item::ask(const Request& request, const Marks& marks, Lacking lacking, const Gate& gate) {
   Work& work = this->work();
   if (work.description_address.empty())
     work.description_address = complete_address(page_address, request.url);
-  const auto [answer, is_new] = work.answers.try_emplace(request.url + "\n" + request.body);
-  if (!is_new) return answer->second;
-  Reading reading = read();
-  if (reading.text.empty()) missed(reading.answer, lacking);
-  return answer->second = std::move(reading.text);
+  const auto [known, is_new] = work.answers.try_emplace(request.url + "\n" + request.body);
+  auto& [reading, told] = known->second;
+  if (is_new) {
+    reading = read(request, marks, gate);
+    const bool relay = work.site.page.relay && reading.text.empty() && !reading.answer.gone();
+    if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
+      reading.text = relayed;
+  }
+  if (reading.text.empty() && !told) missed(reading.answer, lacking);
+  told |= lacking != Lacking::is_fine;
+  return reading.text;
 }
 
-void Item::part_is_gone() {
-  ++outcome.failed;
-}
-
-Text Item::part(const Request& request, View marker, int tries) {
-  const Text page = get(request, marker, tries);
-  if (page.empty() || !contains(page, marker)) part_is_gone();
-  return page;
-}
-
-Text Item::description_page(View url, View marker, int tries) {
-  work().description_address = complete_address(page_address, url);
-  return part(url, marker, tries);
+void Item::remark(View text) {
+  work().last_remark = text;
 }
 
 const Path& Item::folder() const {

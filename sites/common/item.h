@@ -50,18 +50,11 @@ class Item : public Visit {
   // A text from another address than the page's. "" unless it holds one of the marks: what that means for the
   // link is decided here. It is kept, so that several hooks may ask for it. What a description names is
   // completed against the first address that its hook asks.
-  const Text& ask(const Request&, const Marks&, Lacking = Lacking::holds);
+  const Text& ask(const Request&, const Marks&, Lacking = Lacking::holds, const Gate& = {});
   const Text& ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
     return ask(Request{.url = Text(url)}, marks, lacking);
   }
-  const Text& ask(const Request&, const Marks&, const Gate&);  // the user may pass a login or a check first
-
-  // An answer that the item must have: reported when it is gone.
-  Text part(const Request&, View marker = {}, int tries = 1);
-  Text part(View url, View marker = {}, int tries = 1) { return part({.url = Text(url)}, marker, tries); }
-  void part_is_gone();  // the same by hand; the link may go
-  // A description that is a page of its own: its relative addresses are completed against that page.
-  Text description_page(View url, View marker = {}, int tries = 1);
+  void remark(View);  // the item's last status, when it lacks something
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
@@ -87,5 +80,5 @@ class Item : public Visit {
   Item(const Site&, const ItemRun&);
 
  private:
-  const Text& keep_answer(const Request&, Lacking, const std::function<Reading()>& read);
+  using Visit::read;  // ask() also tells what didn't come
 };

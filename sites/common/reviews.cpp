@@ -31,13 +31,18 @@ class ReviewStep {
     int unanswered = 0, empty = 0;
     const auto [first, last] = range();
     if (first <= last) folder_ = item_.folder(Kind::review);
+    std::vector<Review> latest;
     for (int page = first; page <= last && work_.going(); ++page) {
-      const std::optional<std::vector<Review>> reviews = rules_.page(item_, page);
-      if (!reviews) work_.outcome.try_again = true;
-      unanswered = reviews ? 0 : unanswered + 1;
-      empty = reviews && reviews->empty() ? empty + 1 : 0;
-      if (unanswered == 2 || empty == rules_.empty_pages) break;
-      if (reviews) save_page(page, *reviews);
+      const int failed = work_.outcome.failed;
+      const std::vector<Review> reviews = rules_.page(item_, page);
+      const bool answered = work_.outcome.failed == failed;
+      unanswered = answered ? 0 : unanswered + 1;
+      empty = answered && reviews.empty() ? empty + 1 : 0;
+      // Where the first page is refused or gone, so are the others. Some sites show their last one again.
+      if (unanswered == (page == first ? 1 : 2) || empty == rules_.empty_pages) break;
+      if (!reviews.empty() && reviews == latest) break;
+      save_page(page, reviews);
+      latest = reviews;
       if (rules_.pause.count() > 0)
         work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings().options.pause));
     }
@@ -51,9 +56,7 @@ class ReviewStep {
   std::pair<int, int> range() {
     const int first = wishes_.评论开始页, last = wishes_.评论结束页;
     if (!rules_.pages) return {first, last};
-    const std::optional<int> pages = rules_.pages(item_);
-    if (!pages) work_.outcome.try_again = true;
-    const int end = std::min(last, pages.value_or(0));
+    const int end = std::min(last, rules_.pages(item_));
     return {std::max(std::min(first, end), 1), end};
   }
 

@@ -40,6 +40,7 @@ struct Review {
   Text time{}, content{}, sku{}, buyer{}, later_label{}, later{};
   Text sku_in_names{};  // "": the same
   std::vector<Text> pictures{}, videos{};
+  bool operator==(const Review&) const = default;
 };
 
 enum class Folder {
@@ -64,7 +65,7 @@ struct PageFetch {
   Text second_marker{};                     // after the last try a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request
-  bool relay = false;                       // asked then, too, where the user has named one
+  bool relay = false;                       // asked then, too, where the user has named one; also by ask()
 };
 
 struct MainRules {
@@ -110,9 +111,9 @@ struct OtherRules {
 };
 
 struct ReviewRules {
-  std::optional<int> (*pages)(Item&) = nullptr;  // how many there are; null: until some are empty
-  std::optional<std::vector<Review>> (*page)(Item&, int number) = nullptr;  // nullopt: no answer
-  int empty_pages = 1;                                                      // that end the list
+  int (*pages)(Item&) = nullptr;                             // how many there are; null: until some are empty
+  std::vector<Review> (*page)(Item&, int number) = nullptr;  // from an answer of ask()
+  int empty_pages = 1;                                       // that end the list
   std::chrono::milliseconds pause{0};
   Text video_mark{};           // behind the names of videos
   bool later_columns = false;  // 追评时间, 追评内容

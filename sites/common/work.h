@@ -1,9 +1,9 @@
 #pragma once
 // What the engine itself keeps of a running item, and its steps.
-#include "visit/earlier_files.h"
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 #include "toolkit/marks.h"
+#include "visit/earlier_files.h"
 
 struct Work : Item {
   Work(const Site& site, const ItemRun& run) : Item(site, run), site(site), run(run) {}
@@ -11,7 +11,11 @@ struct Work : Item {
   const Site& site;
   const ItemRun& run;
   std::map<Text, Text, std::less<>> values{};
-  std::map<Text, Text> answers{};  // to what hooks asked, by address and body
+  struct Asked {
+    Reading reading{};
+    bool told = false;  // that it didn't come
+  };
+  std::map<Text, Asked> answers{};  // by address and body
 
   Path item_folder{};
   bool beside_others = false;  // its files lie among those of other items
@@ -28,7 +32,7 @@ struct Work : Item {
   std::optional<std::vector<RemotePicture>> main_pictures{};  // what the page lists, asked once
   Text description_address{};                                 // what it names is completed against this
   Text local_description{}, remote_description{};
-  View remark{};                                    // the last status of an item that lacks something
+  Text last_remark{};                               // the last status of an item that lacks something
   View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 
   MarkWords mark_words() const;

@@ -6,10 +6,11 @@ namespace {
 
 Text description(Item& item) {
   const Text category = piece(item.link, "/cid/", "/cid/");
-  const Text html = category.empty() ? item.page
-                                     : item.description_page("//" + item.host("description") +
-                                                             "/Product/Detail/Ajax/XHRgetdetail/pid/" +
-                                                             item.id + "/cid/" + category);
+  const Text html =
+      category.empty() ? item.page
+                       : item.ask("//" + item.host("description") + "/Product/Detail/Ajax/XHRgetdetail/pid/" +
+                                      item.id + "/cid/" + category,
+                                  {any_html});
   return rewritten(html, {{"<script type=\"desc/disabled\" id=\"desc_html\">"}, {"</script>"}});
 }
 

@@ -39,7 +39,7 @@ const Site download_9ji_item{
           if (number(item.id) <= 0) return Text{};
           const Text address = "https://" + item.host("interface") +
                                "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
-          return json_value(item.part(address), "introduction");
+          return json_value(item.ask(address, {"\"introduction\""}), "introduction");
         },
     .description_rules = {.rewrites = {}, .own_schemes = true},
 };

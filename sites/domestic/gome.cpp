@@ -35,7 +35,7 @@ const Site download_gome_item{
     .description =
         [](Item& item) {
           const Text address = piece(item.page, "htmlHref:\"", "\"");
-          const Text script = address.empty() ? Text{} : item.part(address);
+          const Text script = address.empty() ? Text{} : item.ask(address, {"jianjie("});
           if (script.empty()) return script;
           return "<!--Kolvane Tarnell软件-->\r\n" + rewritten(script, {{"jianjie(\""}, {"\")"}});
         },

@@ -8,8 +8,9 @@ Text description(Item& item) {
   if (id.empty()) id = text_between_markers(item.link, "/product/", ".htm");
   if (id.empty()) return {};
   const Text folder = id.substr(id.size() - std::min<std::size_t>(2, id.size()));
-  return item.description_page("//" + item.host("pictures", "img.pinzhi365.com") + "/upload/content/" +
-                               folder + "/" + id + ".htm");
+  return item.ask(
+      "//" + item.host("pictures", "img.pinzhi365.com") + "/upload/content/" + folder + "/" + id + ".htm",
+      {any_html});
 }
 
 }  // namespace

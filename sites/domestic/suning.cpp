@@ -5,8 +5,6 @@
 
 namespace {
 
-using namespace std::chrono_literals;
-
 constexpr View details_begin = "class=\"pro-detail-pics\">", details_end = "<i class=\"d-icon";
 
 // …/SHOP/ITEM.html or …/SHOP_ITEM.html
@@ -58,16 +56,12 @@ std::vector<Video> description_videos(Item& item) {
 Text description_from_interface(Item& item) {
   const Text address =
       "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_000000000" + item.id + "_";
-  Text html;
-  for (const Text& shop : {item.value("shop code"), Text{}}) {
-    html = json_value(item.get({.url = address + shop + ".html"}, "this.height", 20, 100ms), "detailUrl");
-    if (html.size() >= 30) return html;  // a shorter one tells that there is none
-  }
-  if (html.empty()) {
-    item.status("下载失败，请重试！");
-    item.part_is_gone();
-  }
-  return html;
+  const Text& code = item.value("shop code");
+  const Text key = "detailUrl",
+             own = code.empty() ? Text{} : item.ask(address + code + ".html", {key}, Lacking::is_fine);
+  const Text html = json_value(own, key);
+  if (html.size() >= 30) return html;  // a shorter one tells that there is none
+  return json_value(item.ask(address + ".html", {key}), key);
 }
 
 Text description(Item& item) {
@@ -84,24 +78,22 @@ Text description(Item& item) {
   return begins_with_film(page) ? text_between_markers(page, "</script> <p>", "</p> </div>") : details(page);
 }
 
-std::optional<std::vector<Review>> review_page(Item& item, int number) {
+std::vector<Review> review_page(Item& item, int number) {
   Text part = text_between_markers(item.page, "\"PartNumber\":\"", "\"");
   if (part.empty()) part = text_between_markers(item.page, "\"ninePartNumber\":\"", "\"");
   if (part.empty()) part = shop_in(item);
   part.insert(0, 18, '0');
   const bool all = item.settings().store.comments.所有评论;
-  const Answer answer =
-      item.send({.url = "https://" + item.host("reviews", "review.suning.com") +
-                        "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") + "-" +
-                        part.substr(part.size() - 18) + "-0000000000-total-" + std::to_string(number) +
-                        (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList"});
-  if (answer.try_later()) return std::nullopt;
-  if (!answer.ok() && number == 1) item.part_is_gone();
-
-  const Text list =
-      rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
+  const Text key = "commodityReviews";
+  const Text list = rewritten(
+      item.ask("https://" + item.host("reviews", "review.suning.com") +
+                   "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") + "-" +
+                   part.substr(part.size() - 18) + "-0000000000-total-" + std::to_string(number) +
+                   (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList",
+               {key}),
+      {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;
-  for (const Text& text : entries(list, "bestTag\"", "")) {
+  for (const Text& text : json_items(json_value(list, key))) {
     Review review{.time = json_value(text, "publishTime"),
                   .content = json_value(text, "content"),
                   .sku = json_value(text, "charaterDesc1"),

@@ -9,33 +9,30 @@ Text id_behind(View page, std::initializer_list<View> marks) {
   return "0";
 }
 
-void read_page(Item& item) {
-  if (!contains(item.page, "<title>")) return;
-  item.title = piece(item.page, "<title>", "</title");
+const Text& answer(Item& item) {
   const Text sku = contains(item.link, "skuId=") ? entries(item.link, "skuId=", "&").back()
                                                  : before(split(before(item.link, "?"), "-").back(), ".");
-  item.value("answer") =
-      item.get({.url = "//" + item.host("interface") + "/catalog/product_detail_ajax!refreshPic.html",
-                .method = "POST",
-                .body = "skuId=" + sku + "&pid=" + id_behind(item.page, {"pid = \"", "pid\" value=\""}) +
-                        "&savePrice=0&attrValIds=" + id_behind(item.page, {"ajax_id=\""})});
-  if (item.value("answer").empty()) item.part_is_gone();
+  return item.ask({.url = "//" + item.host("interface") + "/catalog/product_detail_ajax!refreshPic.html",
+                   .method = "POST",
+                   .body = "skuId=" + sku + "&pid=" + id_behind(item.page, {"pid = \"", "pid\" value=\""}) +
+                           "&savePrice=0&attrValIds=" + id_behind(item.page, {"ajax_id=\""})},
+                  {"detailImage", "\"detail\"", any_html});
 }
 
 // Numbers in the place of colours are sizes.
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  auto colours = pictures(item.value("answer"),
-                          {.each = "detailImage\":\"",
-                           .prefix = "//" + item.host("pictures", "img1.tianhong.cn") + "/upload",
-                           .rewrites = {{"_390x390", "", Case::any}},
-                           .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::nearest}});
+  auto colours =
+      pictures(answer(item), {.each = "detailImage\":\"",
+                              .prefix = "//" + item.host("pictures", "img1.tianhong.cn") + "/upload",
+                              .rewrites = {{"_390x390", "", Case::any}},
+                              .name = {.begin = "value\":\"", .where = PictureCuts::Name::Where::nearest}});
   std::erase_if(colours,
                 [](const RemotePicture& colour) { return colour.name.empty() || number(colour.name) >= 1; });
   return colours;
 }
 
 Text description(Item& item) {
-  Text source = json_unescape(item.value("answer"));
+  Text source = json_unescape(answer(item));
   // Instead of an answer a page of the shop may come. The item's page then holds a second document.
   if (source.empty() || contains(source, "Powered By Tianhong</title>") ||
       contains(source, ">[登录]</a></li>"))
@@ -48,7 +45,7 @@ Text description(Item& item) {
 const Site download_tianhong_item{
     .key = "tianhong",
     .page = {.marker = "</title"},
-    .read_page = read_page,
+    .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title"); },
     .folder = Folder::title,
     .main_pictures =
         [](Item& item) {

@@ -37,11 +37,12 @@ Text description(Item& item) {
   const auto id = [&](View begin, View end) {
     return replace(text_between_markers(item.page, begin, end), "\"", "");
   };
-  const Text answer = item.part(
+  const Text answer = item.ask(
       "//" + item.host("item") + "/squ/item/ajaxGetDesc.do?params.channelId=0&params.skuId=" +
-      id("skuId: '", "'") + "&params.cat=" + id("categoryIds: [", "]") +
-      "&params.popType=0&params.venderId=" + id("venderId: '", "'") + "&callback=detailProdDescCallback");
-  if (!contains(answer, "\"tabDetail\"")) return {};
+          id("skuId: '", "'") + "&params.cat=" + id("categoryIds: [", "]") +
+          "&params.popType=0&params.venderId=" + id("venderId: '", "'") + "&callback=detailProdDescCallback",
+      {"\"tabDetail\""});
+  if (answer.empty()) return {};
   const auto backgrounds = pictures(before(answer, "\"tabDetail\""),
                                     {.each = "url(", .end = ")", .rewrites = {{"\\"}, {"\""}, {"'"}}});
   return replace(picture_lines(backgrounds), ">", "><br>") + json_value(answer, "tabDetail");

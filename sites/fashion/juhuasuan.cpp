@@ -17,7 +17,7 @@ const Site download_juhuasuan_item{
         [](Item& item) {
           const Text server = item.host("description", "osdsc.alicdn.com") + "/";
           const Text path = piece(item.page, server, "\"");
-          return path.empty() ? Text{} : item.description_page("//" + server + path);
+          return path.empty() ? Text{} : item.ask("//" + server + path, {"var desc="});
         },
     .description_rules = {.rewrites = {{"var desc='", "", Case::any}, {"';"}}},
     .records = Records::item,

@@ -27,12 +27,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 Text description(Item& item) {
   const Text address = "//" + item.host("interface", "shop.mogujie.com") +
                        "/ajax/mgj.pc.detailinfo/v1?_ajax=1&itemId=" + item.id;
-  const Text answer =
-      item.id.empty() ? Text{} : item.get({.url = address}, "{", 5, std::chrono::milliseconds{500});
-  if (answer.empty()) {
-    item.part_is_gone();
-    return {};
-  }
+  const Text answer = item.id.empty() ? Text{} : item.ask(address, {"\"desc\"", "\"detailImage\""});
+  if (answer.empty()) return {};
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
   for (const RemotePicture& picture : pictures(json_unescape(answer)))
     if (names_picture(picture.url) && !is_unwanted(item.settings(), picture.url))

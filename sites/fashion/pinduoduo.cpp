@@ -12,19 +12,8 @@ Request interface_request(Item& item) {
   return {.url = item.id.empty() ? item.link : address, .headers = browser_headers};
 }
 
-Text get_or_relay(Item& item, const Text& address, bool (*is_good)(View)) {
-  const Text page = item.get(address);
-  const Text relayed = is_good(page) ? Text{} : item.request_page_via_relay(address);
-  return relayed.empty() ? page : relayed;
-}
-
-const Text& item_page(Item& item) {
-  Text& page = item.value("item page");
-  if (!page.empty()) return page;
-  const auto is_good = [](View text) { return contains(text, "url\":\""); };
-  page = get_or_relay(item, item.link, is_good);
-  if (!is_good(page)) item.part_is_gone();
-  return page = replace(page, "\\u002F", "/") + " ";  // asked once
+Text item_page(Item& item) {
+  return replace(item.ask(item.link, {"url\":\""}), "\\u002F", "/");
 }
 
 std::vector<RemotePicture> gallery(View list, View type) {
@@ -91,18 +80,11 @@ Review read_review(View record) {
           .pictures = json_values(record, "url")};
 }
 
-bool holds_reviews(View answer) {
-  return !answer.empty() && !contains(answer, "<title>登录</title>", Case::any) &&
-         !contains(answer, "error_code", Case::any);
-}
-
-std::optional<std::vector<Review>> review_page(Item& item, int number) {
+std::vector<Review> review_page(Item& item, int number) {
   const bool all = item.settings().store.comments.所有评论;
   const Text address = "//" + item.host("reviews", "apiv3.yangkeduo.com") + "/reviews/" + item.id +
                        "/list?page=" + std::to_string(number) + "&size=20&picture=" + (all ? "0" : "1");
-  const Text answer = get_or_relay(item, address, holds_reviews);
-  if (answer.empty()) return std::nullopt;
-  if (!holds_reviews(answer)) item.part_is_gone();
+  const Text& answer = item.ask(address, {"\"data\":["});
   std::vector<Review> reviews;
   for (const View mark : {"{\"uin\":", "{\"uid\":", "\"specs\":"}) {
     for (const Text& record : entries(answer, mark, "")) reviews.push_back(read_review(record));

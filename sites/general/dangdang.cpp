@@ -36,9 +36,10 @@ Text description(Item& item) {
   const Text shop = piece(item.page, "shopId\":\"", "\"");
   if (shop.empty()) return {};
   const Text answer =
-      item.part("//" + item.host("description") + "/?r=callback%2Fdetail&productId=" + item.id +
-                "&templateType=" + (shop == "0" ? "publish" : "cloth") + "&describeMap=&shopId=" + shop +
-                "&categoryPath=" + piece(item.page, "categoryPath\":\"", "\""));
+      item.ask("//" + item.host("description") + "/?r=callback%2Fdetail&productId=" + item.id +
+                   "&templateType=" + (shop == "0" ? "publish" : "cloth") + "&describeMap=&shopId=" + shop +
+                   "&categoryPath=" + piece(item.page, "categoryPath\":\"", "\""),
+               {"\"html\":", any_html});
   const Text html = contains(answer, "\"html\":") ? json_value(answer, "html") : answer;
   return rewritten(remove_parts(html, "<a href=", "</a>"),
                    {{"'", "\""},

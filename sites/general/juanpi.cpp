@@ -8,8 +8,8 @@ std::vector<RemotePicture> colours(Item& item) {
   const View mark = "ss_orderid\":";
   const Text id = piece(item.page, item.host("mobile", "m.juanpi.com") + "/shop/", "\"");
   if (id.empty()) return {};
-  const Text answer =
-      item.part("//" + item.host("interface", "shop.juanpi.com") + "/deal/getSku?gid=" + id, mark, 5);
+  const Text& answer = item.ask("//" + item.host("interface", "shop.juanpi.com") + "/deal/getSku?gid=" + id,
+                                {Text(mark), "[]"});
   if (!contains(answer, mark)) return {};
 
   std::vector<RemotePicture> found;

@@ -44,14 +44,15 @@ void read_page(Item& item) {
 std::vector<Video> video(Item& item, View key, const Text& question, View application, View name) {
   const Text id = json_value(item.page, key);
   if (id.empty()) return {};
-  const Text answer =
-      item.get("//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
-               "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis()));
+  const Text& answer = item.ask("//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
+                                    "&type=1&from=1&appid=" + Text(application) +
+                                    "&_=" + std::to_string(current_time_millis()),
+                                {"playUrl", "({})", "\"601\""});
   return {{json_value(answer, "playUrl"), item.id + Text(name)}};
 }
 
 double price(Item& item) {
-  const Text& page = jd_mobile_page(item);
+  const Text& page = jd_mobile_page(item, Lacking::is_fine);
   const double lowest = number(trim(json_value(page, "tpp")));
   return lowest > 0 ? lowest : number(trim(json_value(page, "p")));
 }
@@ -90,7 +91,7 @@ const Text& jd_visitor_number(Item& item) {
 const Site download_jd_item{
     .key = "jd",
     .prepare = [](Item& item) { item.id = item_id(item.link); },
-    .page = {.marker = "</title>"},
+    .page = {.marker = "pageConfig"},
     .read_page = read_page,
     .names = Names::numbered,
     .main_videos =

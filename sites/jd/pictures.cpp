@@ -18,12 +18,27 @@ std::vector<RemotePicture> originals(std::vector<RemotePicture> pictures) {
   return pictures;
 }
 
-std::vector<RemotePicture> gallery(Item& item, const Text& id) {
-  const Text address = "http://" + item.host("item", "item.jd.com") + "/bigimage.aspx?id=" + id;
-  const Text& page =
-      item.get_once({.url = address, .cookies = "shshshfpa=" + jd_visitor_number(item)}, "//img1", 3);
+Text item_site(const Item& item) {
+  return "http://" + item.host("item", "item.jd.com");
+}
+
+// Some visitors are led back to the item's page, which shows other pictures, too.
+std::vector<RemotePicture> large_pictures(Item& item, const Text& id) {
+  const Text& page = item.ask(
+      {.url = item_site(item) + "/bigimage.aspx?id=" + id, .cookies = "shshshfpa=" + jd_visitor_number(item)},
+      {"//img1"}, Lacking::is_fine);
+  if (contains(page, "pageConfig")) return {};
   auto found = pictures(page, {.each = ":\"//"});
   std::erase_if(found, [](const RemotePicture& picture) { return !contains(picture.url, "//img1"); });
+  return originals(std::move(found));
+}
+
+// They stand in for the large ones.
+std::vector<RemotePicture> listed_pictures(const Item& item, View item_page) {
+  const Text server = "//" + item.host("pictures", "img10.360buyimg.com") + "/n0/";
+  std::vector<RemotePicture> found;
+  for (const Text& path : json_items(piece(item_page, "imageList:", "]") + "]"))
+    found.push_back({server + path});
   return originals(std::move(found));
 }
 
@@ -57,12 +72,8 @@ Text item_of_colour(View colour) {
 
 std::vector<RemotePicture> jd_main_pictures(Item& item) {
   if (item.id.empty()) return {};
-  auto found = gallery(item, item.id);
-  if (!found.empty()) return found;
-  const Text server = "//" + item.host("pictures", "img10.360buyimg.com") + "/n0/";
-  for (const Text& path : json_items(piece(item.page, "imageList:", "]") + "]"))
-    found.push_back({server + path});
-  return originals(std::move(found));
+  auto found = large_pictures(item, item.id);
+  return found.empty() ? listed_pictures(item, item.page) : found;
 }
 
 std::vector<RemotePicture> jd_sku_pictures(Item& item) {
@@ -84,5 +95,7 @@ std::vector<RemotePicture> jd_sku_pictures(Item& item) {
 
 std::vector<RemotePicture> jd_colour_gallery(Item& item, const RemotePicture& colour) {
   if (item.settings().store.records.xx8) return {};
-  return gallery(item, colour.page);
+  auto found = large_pictures(item, colour.page);
+  if (!found.empty()) return found;
+  return listed_pictures(item, item.ask(item_site(item) + "/" + colour.page + ".html", {"imageList"}));
 }

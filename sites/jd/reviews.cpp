@@ -25,9 +25,9 @@ Review review_in(View json) {
 
 }  // namespace
 
-std::optional<std::vector<Review>> jd_review_page(Item& item, int number) {
+std::vector<Review> jd_review_page(Item& item, int number) {
   const View score = item.settings().store.comments.所有评论 ? "0" : "4";
-  const Answer answer = item.send(
+  const Text& answer = item.ask(
       {.url = "https://" + item.host("reviews", "club.jd.com") +
               "/comment/productPageComments.action?&productId=" + item.id + "&score=" + Text(score) +
               "&sortType=5&page=" + std::to_string(number - 1) + "&pageSize=10&isShadowSku=0",
@@ -35,15 +35,10 @@ std::optional<std::vector<Review>> jd_review_page(Item& item, int number) {
            {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
             "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
             "Referer: " + item.link, "Pragma: no-cache", "Cache-Control: no-cache"},
-       .cookies = "user-key=" + jd_visitor_number(item)});
-  if (!answer.ok() && !answer.try_later()) {
-    if (number == item.settings().store.comments.评论开始页) item.part_is_gone();
-    return std::vector<Review>{};
-  }
-  const Text list =
-      rewritten(page_bytes_to_text(answer.body, answer.type), {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
-  // Who asks too often gets nothing, or a login.
-  if (!contains(list, "\"comments\"")) return std::nullopt;
+       .cookies = "user-key=" + jd_visitor_number(item)},
+      {"\"comments\""}, Lacking::told);
+  if (answer.empty()) item.remark("没有取到评论，可能要先登录京东。");
+  const Text list = rewritten(answer, {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;
   for (const Text& json : json_items(json_value(list, "comments"))) reviews.push_back(review_in(json));
   return reviews;

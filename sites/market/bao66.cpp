@@ -11,7 +11,7 @@ std::vector<Video> main_videos(Item& item) {
                        "/ajax/product/video_play_info?mediaId=" + media +
                        "&path=" + url_encode(json_value(item.page, "path")) +
                        "&cover=" + json_value(item.page, "cover") + "&pid=" + item.id;
-  return {{json_value(item.part(address, "path_url"), "path_url"), item.id}};
+  return {{json_value(item.ask(address, {"path_url"}), "path_url"), item.id}};
 }
 
 // A notice of the shop stands in front, as a quotation.

@@ -8,7 +8,7 @@ Text description(Item& item) {
   const Text address =
       "https://" + item.host("description", "www.chinabrands.cn") + "/goods/ajax-goods-description.html";
   return json_value(
-      item.part({.url = address, .method = "POST", .body = "goods_id=" + item.id}, "goods_desc"),
+      item.ask({.url = address, .method = "POST", .body = "goods_id=" + item.id}, {"goods_desc"}),
       "goods_desc");
 }
 

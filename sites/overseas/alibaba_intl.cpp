@@ -69,7 +69,8 @@ std::vector<RemotePicture> other_pictures(Item& item) {
   std::set<Text> known;
   for (const RemotePicture& sheet : addresses_anywhere(item.page))
     if (contains(sheet.url, ".css") && known.insert(sheet.url).second)
-      for (const RemotePicture& picture : addresses_anywhere(item.get(sheet.url))) found.push_back(picture);
+      for (const RemotePicture& picture : addresses_anywhere(item.ask(sheet.url, {"url("}, Lacking::is_fine)))
+        found.push_back(picture);
   for (const RemotePicture& picture : in_full_size(addresses_anywhere(item.page)))
     found.push_back({picture.url, "alibaba_"});
   std::erase_if(found, [&](const RemotePicture& picture) {

@@ -26,7 +26,7 @@ void read_page(Item& item) {
   if (item.id.empty()) item.id = id_in_link(item.page, path_mark(item));
   if (item.id.empty()) return item.give_up();
   if (!contains(item.page, canonical))
-    if (const Text page = item.get(address_of(item, item.id), canonical, 5); contains(page, canonical))
+    if (const Text& page = item.ask(address_of(item, item.id), {canonical}, Lacking::is_fine); !page.empty())
       item.page = page;
   item.article_number = item.item_code = item.id;
   item.record_note = "\r\nhttp:" + address_of(item, item.id);
@@ -93,9 +93,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 }
 
 std::vector<RemotePicture> colour_gallery(Item& item, const RemotePicture& colour) {
-  const Text page = item.get(colour.page, canonical, 5);
-  if (!contains(page, canonical)) item.outcome.try_again = true;  // a check in place of the item
-  auto found = gallery(page);
+  auto found = gallery(item.ask(colour.page, {canonical}));
   std::vector<Text> addresses;
   for (const RemotePicture& picture : found) addresses.push_back(picture.url);
   add_links(item, "Kolvane_亚马逊属性图外链.csv",

@@ -9,8 +9,9 @@ std::vector<Video> main_videos(Item& item) {
   const Text player = text_between_markers(item.page, "video-src=\"", "\"");
   if (player.empty()) return {};
   item.counter("正在分析主图视频");
-  const Text source = text_between_markers(item.part(player), "flashVideoInfoUrl = '", "'");
-  const Text answer = source.empty() ? Text{} : item.part(source);
+  const Text source =
+      text_between_markers(item.ask(player, {"flashVideoInfoUrl"}), "flashVideoInfoUrl = '", "'");
+  const Text answer = source.empty() ? Text{} : item.ask(source, {"\"url\"", "ClarityUrl\""});
   for (const View key : {"url", "hdClarityUrl", "standardClarityUrl"})
     if (const Text address = json_value(answer, key); !address.empty()) return {{address, item.id}};
   item.counter("未找到视频");
@@ -50,8 +51,8 @@ const Site download_dhgate_item{
     .description =
         [](Item& item) {
           const Text query = piece(item.page, interface_mark, "\"");
-          return item.description_page(
-              "//" + item.host("description") + "/product/specificationInfo.do?" + query, {}, 5);
+          return item.ask("//" + item.host("description") + "/product/specificationInfo.do?" + query,
+                          {any_html});
         },
     .description_rules = {.rewrites = {}},
     .records = Records::item,

@@ -37,7 +37,7 @@ Text description(Item& item) {
   if (address.empty())
     return piece(item.page, "<div id=\"desc_div\" class=\"\">",
                  "<div id=\"qaCntId\" class=\"vi-plc-hldr\"></div>");
-  const Text page = item.description_page(address);
+  const Text page = item.ask(address, {"ds_div", any_html});
   const Text html = piece(page, "<div id=\"ds_div\">", "</table><span id=\"closeHtml\"></span>");
   return without_counters(html.empty() ? page : html);
 }

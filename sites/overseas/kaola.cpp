@@ -7,9 +7,10 @@ namespace {
 Text description(Item& item) {
   if (item.id.empty()) return {};
   if (const Text html = json_string_behind(item.page, "detail\":\""); !html.empty()) return html;
-  const Text frame =
-      item.description_page("//" + item.host("description") + "/Iframe/product_detail/" + item.id + ".html");
-  return json_string_behind(frame, "getImgLazyLoad(\"");
+  const Text mark = "getImgLazyLoad(\"";
+  const Text& frame =
+      item.ask("//" + item.host("description") + "/Iframe/product_detail/" + item.id + ".html", {mark});
+  return json_string_behind(frame, mark);
 }
 
 }  // namespace

@@ -29,8 +29,9 @@ Text description(Item& item) {
   const Text id = text_between_markers(item.page, "key_id=\"", "\"");
   if (id.empty()) return {};
   const Text answer = replace(
-      item.part("//" + item.host("description") + "/product/api/GetProductDescription?productid=" + id +
-                "&_=" + std::to_string(current_time_millis())),
+      item.ask("//" + item.host("description") + "/product/api/GetProductDescription?productid=" + id +
+                   "&_=" + std::to_string(current_time_millis()),
+               {"\"Content\"", "[]"}),
       "\\/", "/");
   Text html;
   std::size_t done = 0;

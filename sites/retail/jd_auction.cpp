@@ -6,8 +6,9 @@ namespace {
 Text description(Item& item) {
   double product = number(piece(item.page, "skuId: ", "\n"));
   if (product < 1) product = number(piece(item.page, "skuId\" value=\"", "\""));
-  const Text answer = item.part("https://" + item.host("interface") +
-                                "/json/paimaiProduct/productDesciption?productId=" + number_text(product));
+  const Text& answer = item.ask("https://" + item.host("interface") +
+                                    "/json/paimaiProduct/productDesciption?productId=" + number_text(product),
+                                {any_html});
   return answer.starts_with('"') ? json_string(View(answer).substr(1)) : answer;
 }
 

@@ -40,7 +40,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 Text description(Item& item) {
   const Text address = json_value(item.page, "descriptionUrl");
   if (address.empty()) return {};
-  const Text html = item.part(address);
+  const Text html = item.ask(address, {"adminAccountId", any_html});
   const Text script = "<script>window.adminAccountId=", end = "</script>";
   return replace(html, script + text_between_markers(html, script, end) + end, "");
 }

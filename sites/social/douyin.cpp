@@ -13,12 +13,15 @@ Request item_request(Item& item) {
 
 // The stock has only keys and pictures; the item tells what each key is called.
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  const Text stock = item.part("https://" + item.host("stock", "ec.snssdk.com") +
-                               "/product/getstock?id=" + item.id + "&add_cart=0&origin_type=0&b_type_new=0");
+  const Text& stock =
+      item.ask("https://" + item.host("stock", "ec.snssdk.com") + "/product/getstock?id=" + item.id +
+                   "&add_cart=0&origin_type=0&b_type_new=0",
+               {"stock_num"});
   const Text server = "https://" + item.host("pictures", "p3.pstatp.com") + "/large/";
   std::vector<RemotePicture> colours;
   for (const auto& [key, picture] : json_members(json_value(stock, "pic_map")))
-    colours.push_back({server + picture, json_string_behind(item.page, "\"" + key + "\",\"name\":\"")});
+    if (!picture.empty())
+      colours.push_back({server + picture, json_string_behind(item.page, "\"" + key + "\",\"name\":\"")});
   return colours;
 }
 

@@ -20,7 +20,7 @@ const Site download_mgebuy_item{
     .description =
         [](Item& item) {
           const Text page = json_value(item.page, "pcDetailUrl");
-          return page.empty() ? Text{} : item.description_page(page);
+          return page.empty() ? Text{} : item.ask(page, {any_html});
         },
     .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::picture_lines},
 };

@@ -25,7 +25,7 @@ Text description(Item& item) {
   const View list = "desc_content";
   Text html;
   for (const Text& part :
-       json_items(json_value(item.part(interface(item, "getDetailDesc", "vItemId"), list, 5), list))) {
+       json_items(json_value(item.ask(interface(item, "getDetailDesc", "vItemId"), {Text(list)}), list))) {
     const Text picture = json_value(part, "url"), text = json_value(part, "text");
     if (!picture.empty()) {
       html += picture_lines({{picture}}) + "\r\n";

@@ -20,14 +20,11 @@ Request item_request(Item& item) {
 }
 
 // "" for an item whose description is a page of its own.
-const Text& content(Item& item) {
-  Text& answer = item.value("content");
+Text content(Item& item) {
   const Text id = before(before(piece(item.page, "content?id=", "\""), "&"), "\\");
-  if (answer.empty() && !id.empty()) {
-    answer = replace(item.part(address(item, "/app/shop/content?id=" + id + "&f=json")), "\\/", "/");
-    if (answer.empty()) answer = "{}";  // asked once
-  }
-  return answer;
+  if (id.empty()) return {};
+  const Text& answer = item.ask(address(item, "/app/shop/content?id=" + id + "&f=json"), {"\"type\":", "[]"});
+  return answer.empty() ? "{}" : replace(answer, "\\/", "/");
 }
 
 // Beside the album's pictures, which begin at 1.
@@ -58,12 +55,12 @@ const Site download_xiaomi_youpin_item{
         },
     .description =
         [](Item& item) {
-          if (const Text& answer = content(item); !answer.empty()) {
+          if (const Text answer = content(item); !answer.empty()) {
             return picture_lines(pictures(answer, {.each = "src\":\""}));
           }
           const Text page = json_value(item.page, "url");
           return page.empty() ? Text{}
-                              : remove_scripts(piece(item.description_page(page), "<body>", "</body>"));
+                              : remove_scripts(piece(item.ask(page, {"<body>"}), "<body>", "</body>"));
         },
     .description_rules = {.late_attribute = "data-src", .rewrites = {}},
     .extra = save_cover,

@@ -84,11 +84,13 @@ Text seller_place(Item& item) {
     if (!region.empty()) return region;
     const Text details =
         "//" + item.host("mobile_details", "hws.m.taobao.com") + "/cache/wdetail/5.0/?id=" + item.id;
-    return json_string_behind(asked(item, details + "&ttid=2013@taobao_h5_1.0.0"), "location\":\"");
+    return json_string_behind(
+        item.ask(details + "&ttid=2013@taobao_h5_1.0.0", {"location"}, Lacking::is_fine), "location\":\"");
   }
   if (contains(page, "g_config.dynamicScript(\"")) {
     const Text script = piece(page, "{var b=\"", "\"");
-    const Text answer = script.empty() ? Text{} : asked(item, script);
+    const Text answer =
+        script.empty() ? Text{} : item.ask(script, {"sendCity", "location:"}, Lacking::is_fine);
     const Text city = json_string_behind(answer, "sendCity\":\"");
     return city.empty() ? text_between_markers(answer, "location:'", "'") : city;
   }

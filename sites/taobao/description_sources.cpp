@@ -35,11 +35,9 @@ Text last_script(View page) {
 }
 
 // Modules of the shop, which stand below its descriptions and may hold their video.
-const Text& shop_modules(Item& item) {
-  Text& answer = item.value("modules");
+Text shop_modules(Item& item) {
   const Text address = page_value(item.page, "fetchDcUrl");
-  if (answer.empty() && is_address(address)) answer = json_unescape(item.get(address));
-  return answer;
+  return is_address(address) ? json_unescape(item.ask(address, {"<"}, Lacking::is_fine)) : Text{};
 }
 
 Text modules_html(const Text& answer) {
@@ -84,10 +82,11 @@ Text description_in(View answer) {
 }
 
 Text whole_description(Item& item) {
+  const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
   Text whole;
   for (const auto& [address, html] :
        description_sources(item.page, item.host("picture_files", "img.alicdn.com"))) {
-    const Text part = description_in(address.empty() ? html : item.part(address, {}, 2));
+    const Text part = description_in(address.empty() ? html : item.ask(address, marks));
     if (!contains(whole, part)) whole += part;
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();

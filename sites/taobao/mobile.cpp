@@ -10,12 +10,10 @@ namespace {
 
 constexpr View modules_mark = "mdv-cfg='[{";
 
+// The interface stands in for it.
 const Text& mobile_page(Item& item) {
-  Text& page = item.value("mobile_page");
-  const Text address =
-      "https://" + item.host("mobile_page", "detail.m.tmall.com") + "/item.htm?id=" + item.id;
-  if (page.empty()) page = item.get(address, modules_mark, 3);
-  return page;
+  return item.ask("https://" + item.host("mobile_page", "detail.m.tmall.com") + "/item.htm?id=" + item.id,
+                  {Text(modules_mark), "data-src=\""}, Lacking::is_fine);
 }
 
 // Some pages name a description of their own in place of modules.
@@ -26,7 +24,8 @@ std::vector<RemotePicture> own_description(Item& item, View page) {
     const Text mark = "//" + item.host("descriptions", server) + "/";
     const Text path = text_between_markers(page, mark, "\"");
     if (path.empty()) continue;
-    for (const ShownPicture& picture : shown_pictures(description_in(item.get(mark + path))))
+    for (const ShownPicture& picture :
+         shown_pictures(description_in(item.ask(mark + path, {"var desc", any_html}))))
       found.push_back({picture.address});
     break;
   }
@@ -48,18 +47,23 @@ std::vector<RemotePicture> module_pictures(Item& item, View page) {
 std::vector<RemotePicture> interface_pictures(Item& item) {
   const Text question = "%7B%22id%22%3A%22" + item.id +
                         "%22%2C%22type%22%3A%220%22%2C%22f%22%3A%22TB1TU8NHXXXXXbKXXXX8qtpFXXX%22%7D";
-  const Text answer =
-      item.get("//" + item.host("mobile_interface", "h5api.m.taobao.com") +
+  // It refuses visitors in one way, and signatures that it doesn't know in another: no later try mends that.
+  const Text& answer =
+      item.ask("//" + item.host("mobile_interface", "h5api.m.taobao.com") +
                    "/h5/mtop.taobao.detail.getdesc/6.0/?appKey=" + item.setting("mobile_key", "63019062") +
                    "&t=" + std::to_string(current_time_millis()) +
                    "&sign=" + item.setting("mobile_sign", "e41f02bd6a9c3e5870d2f1b94ac06e2d") +
                    "&api=mtop.taobao.detail.getdesc&v=6.0&type=jsonp&dataType=jsonp&timeout=20000&callback="
                    "mtopjsonp1&data=" +
                    question,
-               "\"pages\":[", 5);
+               {"\"SUCCESS", "\"pages\":[", "FAIL_SYS_TOKEN", "FAIL_SYS_ILLEGAL", "FAIL_SYS_SIGN"});
+  item.outcome.failed += contains(answer, "FAIL_SYS_");
   Text page;
   for (const Text& part : json_items(json_value(answer, "pages"))) page += part;
   std::vector<RemotePicture> found;
+  if (page.empty())
+    for (const ShownPicture& picture : shown_pictures(json_value(answer, "pcDescContent")))
+      found.push_back({picture.address});
   Text text = before(page, "<img");
   for (const Text& part : entries(page, "<img", "")) {
     found.push_back({piece(part, ">", "</"), text});

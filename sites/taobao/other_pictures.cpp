@@ -7,6 +7,8 @@
 
 namespace {
 
+const Marks decoration{"//", "\\/\\/"};  // whatever it is called, it shows pictures
+
 // In full size.
 std::vector<RemotePicture> pictures_of(View text) {
   std::vector<RemotePicture> found = addresses_anywhere(text);
@@ -61,12 +63,14 @@ std::vector<RemotePicture> other_pictures(Item& item) {
   };
   std::set<Text> sheets;
   for (const RemotePicture& address : addresses_anywhere(item.page))
-    if (contains(address.url, ".css") && sheets.insert(address.url).second) add(asked(item, address.url), "");
+    if (contains(address.url, ".css") && sheets.insert(address.url).second)
+      add(item.ask(address.url, {"url("}, Lacking::is_fine), "");
   add(item.page, "S");
-  for (const Text& address : shop_areas(item.page, item.link)) add(json_unescape(item.get(address)), "SS");
+  for (const Text& address : shop_areas(item.page, item.link))
+    add(json_unescape(item.ask(address, decoration, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
   for (const Text& address : shop_decorations(item.page, aliexpress))
-    add(json_unescape(item.get({.url = address, .method = "POST"})), "SS");
+    add(json_unescape(item.ask({.url = address, .method = "POST"}, decoration, Lacking::is_fine)), "SS");
   drop_known(all, item);
   return all;
 }

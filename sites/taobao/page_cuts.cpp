@@ -60,8 +60,3 @@ View without_scheme(View address) {
   const std::size_t slashes = address.find("//");
   return slashes == npos ? address : address.substr(slashes);
 }
-
-Text asked(Item& item, const Text& address) {
-  const Answer answer = item.send({.url = address});
-  return answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-}

@@ -12,5 +12,3 @@ std::vector<JsonMember> script_object(View page, View name);
 Video item_video(const Item&, const Text& address, View ending);  // named by the item's id
 
 View without_scheme(View address);  // the same picture comes with several
-
-Text asked(Item&, const Text& address);  // what is nice to know, but no reason to try the link again

@@ -58,30 +58,13 @@ Text check_address(const Item& item, View answer) {
   return address.starts_with("http://") || address.starts_with("https://") ? address : Text{};
 }
 
-// Again while the answer lacks what each of them holds. "" when the server knows no such list.
-std::optional<Text> ask(Item& item, const Text& address) {
-  const Settings& settings = item.settings();
-  const bool with_user = !settings.store.batch.xx38;
-  const int tries = with_user ? 5 : 2;
-  for (int i = 1; i <= tries && !item.stop_asked(); ++i) {
-    const Answer answer = item.send({.url = address, .headers = headers()});
-    const Text text = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    if (contains(text, "\"total\":")) return text;
-    if (answer.status == 404) {
-      item.part_is_gone();
-      return Text{};
-    }
-
-    const Text check = check_address(item, text);
-    Text& closed = item.value("check_closed");
-    if (with_user && !check.empty() && closed.empty()) {
-      if (item.browser({check, check_page}).end != BrowserPage::End::ready) closed = "yes";
-    } else if (i < tries) {
-      const int longer = i + 1 < tries ? random_between(1000, 2000) : random_between(1500, 9999);
-      item.wait(std::chrono::milliseconds(settings.options.pause + (with_user ? longer : 0)));
-    }
-  }
-  return std::nullopt;
+const Text& ask(Item& item, const Text& address) {
+  const Gate gate{.stands = [&](View answer) { return !check_address(item, answer).empty(); },
+                  .show =
+                      [&](View answer) {
+                        return PageRequest{check_address(item, answer), check_page};
+                      }};
+  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds, gate);
 }
 
 std::vector<Text> strings(View json, View key) {
@@ -118,19 +101,16 @@ std::vector<Review> reviews_in(View answer) {
 
 }  // namespace
 
-std::optional<int> review_pages(Item& item) {
+int review_pages(Item& item) {
   if (auction_number(item).empty()) return 0;
   const bool tmall = contains(item.link, "tmall.");
-  const std::optional<Text> answer = ask(item, tmall ? list_address(item, 1, true) : summary_address(item));
-  if (!answer) return std::nullopt;
-  const int total = static_cast<int>(std::clamp(number(json_value(*answer, "total")), 0.0, 1e6));
+  const Text& answer = ask(item, tmall ? list_address(item, 1, true) : summary_address(item));
+  const int total = static_cast<int>(std::clamp(number(json_value(answer, "total")), 0.0, 1e6));
   return std::min((total + reviews_on_page - 1) / reviews_on_page, most_pages);
 }
 
-std::optional<std::vector<Review>> review_page(Item& item, int page) {
+std::vector<Review> review_page(Item& item, int page) {
   item.counter("正在获取评论图\r\n第 " + std::to_string(page) + " 页\r\n已下载 " +
                std::to_string(item.new_files()) + " 个新文件");
-  const std::optional<Text> answer =
-      ask(item, list_address(item, page, item.settings().store.comments.所有评论));
-  return answer ? std::optional(reviews_in(*answer)) : std::nullopt;
+  return reviews_in(ask(item, list_address(item, page, item.settings().store.comments.所有评论)));
 }

@@ -2,5 +2,5 @@
 // What buyers wrote. The server wants a person to pass a check now and then.
 #include "sites/common/site.h"
 
-std::optional<int> review_pages(Item&);
-std::optional<std::vector<Review>> review_page(Item&, int number);
+int review_pages(Item&);
+std::vector<Review> review_page(Item&, int number);

@@ -131,7 +131,7 @@ TEST(Naming, GalleriesOfColoursGetFolders) {
         {.url = "", .name = "blue", .page = "//www.test.com/blue"}};
   };
   site.colour_gallery = [](Item& item, const RemotePicture& colour) {
-    return pictures(item.get(colour.page));
+    return pictures(item.ask(colour.page, {"//"}));
   };
   const auto colours = [&](bool in_folders) {
     ItemWorld world;

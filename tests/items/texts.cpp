@@ -119,7 +119,7 @@ TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
   shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
   Site site = test_site();
   site.mobile_pictures = site.other_pictures = site.main_pictures;
-  site.reviews.page = [](Item&, int) { return std::optional<std::vector<Review>>{}; };
+  site.reviews.page = [](Item&, int) { return std::vector<Review>{}; };
   ItemWorld world;
   Options& wishes = world.wishes.options;
   wishes.mobile_description = wishes.other_pictures = wishes.review_pictures = wishes.sku_pictures = false;
@@ -129,22 +129,23 @@ TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
                                "（1/1）正在下载属性图，请稍等……", "（1/1）正在下载描述页，请稍等……"}));
 }
 
-std::optional<std::vector<Review>> review_page(Item&, int number) {
-  if (number == 2) return std::nullopt;
-  if (number > 3) return std::vector<Review>{};
-  return std::vector<Review>{{.time = "2024-01-05",
-                              .content = "好,\"很\"好（真的）\r\n喜欢",
-                              .sku = "红/大",
-                              .buyer = "a**b",
-                              .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},
-                             {.content = "好"},
-                             {.content = "（真的）"},  // part of another one
-                             {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
+std::vector<Review> review_page(Item& item, int number) {
+  if (number > 3 || item.ask("/reviews?page=" + std::to_string(number), {"comments"}).empty()) return {};
+  return {{.time = "2024-01-05",
+           .content = "好,\"很\"好（真的）\r\n喜欢",
+           .sku = "红/大",
+           .buyer = "a**b",
+           .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},
+          {.content = "好"},
+          {.content = "（真的）"},  // part of another one
+          {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
 }
 
 TEST(Texts, ReviewsAreFilteredAndTold) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
+  shop.page("www.test.com/reviews", "{\"comments\":[]}");
+  shop.answer("www.test.com/reviews?page=2", {.status = 503});
   ItemWorld world;
   world.wishes.store.exclude_words = "广告";
   world.wishes.store.comments.过滤重复评论 = world.wishes.store.comments.过滤评论长度 = true;

@@ -10,11 +10,12 @@ using Files = std::set<std::string>;
 
 Files colours_of(View choices) {
   TestShop shop("none");
-  shop.page("item.jd.hk/5.html", "<title>茶</title>imageList: [\"jfs/main.jpg\"],<ul id=\"choose\">" +
-                                     Text(choices) + "</ul><img src=\"//img10.360buyimg.com/n1/ad.jpg\">");
+  shop.page("item.jd.hk/5.html",
+            "<title>茶</title>var pageConfig = {imageList: [\"jfs/main.jpg\"],<ul id=\"choose\">" +
+                Text(choices) + "</ul><img src=\"//img10.360buyimg.com/n1/ad.jpg\">");
   shop.page("item.jd.com/bigimage.aspx?id=6", R"({"a":"//img11.360buyimg.com/n5/jfs/six.jpg"})");
   ItemWorld world;
-  world.wishes.options.review_pictures = false;
+  world.wishes.options.review_pictures = world.wishes.options.mobile_description = false;
   EXPECT_EQ(world.run(download_jd_item, "https://item.jd.hk/5.html").failed, 0);
   const std::string folder = gbk_to_utf8("茶/属性图/");
   Files files;
@@ -44,11 +45,12 @@ TEST(Jd, FindsTheChoiceThatShowsPictures) {
   for (const auto& [choices, files] : cases) EXPECT_EQ(colours_of(choices), files) << gbk_to_utf8(choices);
 }
 
-TEST(Jd, ALoginInPlaceOfReviewsKeepsTheLink) {
+TEST(Jd, ReviewsThatOnlyMembersGetAreToldAndHoldNoLink) {
   TestShop shop("jd");
   shop.page("club.jd.com/comment/productPageComments.action", "<title>京东-欢迎登录</title>");
   ItemWorld world;
-  EXPECT_FALSE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+  EXPECT_TRUE(contains(world.status_lines.back(), "登录")) << gbk_to_utf8(world.status_lines.back());
 }
 
 TEST(Jd, ThePackageNeedsNoDescription) {

@@ -38,7 +38,9 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   };
   for (const auto& told : cases) {
     TestShop shop("none");
-    shop.page(told.link, "<ul class=\"imgzoom-thumb-main\"></ul>" + Text(told.page));
+    shop.page(told.link, R"(<ul class="imgzoom-thumb-main"><li src-large="//s.com/1.jpg"></ul>)"
+                         R"(<div style="position:absolute"><img src="//t.cn/1.jpg"><div class="fr"></div>)" +
+                             Text(told.page));
     shop.page("www.tianhong.cn/catalog/product_detail_ajax!refreshPic.html",
               "<title>Powered By Tianhong</title><body><img src=\"//t.cn/b.jpg\"></body>");
     ItemWorld world;
@@ -61,9 +63,9 @@ TEST(Sources, OfPicturesAreTriedInTurn) {
        R"(<a class="zoomPicFlag" href="//x.com/b.jpg"></a>)",
        {"x.com/a.jpg", "x.com/b.jpg"}},
       {download_13qh_goods,
-       R"(俏货网<table><tbody><tr><td>尺码</td></tr></tbody></table><script>var sku = [{"pic":"x.com\/a_400x400.jpg",)"
+       R"(俏货网<ul class="thumb-cont clearfix"><li big="//x.com/1.jpg"></ul><table><tbody><tr><td>尺码</td></tr></tbody></table><script>var sku = [{"pic":"x.com\/a_400x400.jpg",)"
        R"("text":"\"红\""},{"pic":"https:\/\/x.com\/b_40x40.jpg"}];</script>)",
-       {"x.com/a.jpg", "x.com/b.jpg"}},
+       {"x.com/1.jpg", "x.com/a.jpg", "x.com/b.jpg"}},
       {download_17huo_item,
        R"(一起火<ul class="img_list"><img class="lit_img" src="//x.com/a.jpg_80x80.jpg"></ul>)",
        {"x.com/a.jpg"}},
@@ -116,7 +118,7 @@ TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
     shop.answer(c.interface, {.status = c.status, .body = "busy"});
     ItemWorld world;
     EXPECT_EQ(world.run(c.site, c.link).finished(), c.finished);
-    EXPECT_EQ(shop.requests_for(c.interface), 1);
+    EXPECT_EQ(shop.requests_for(c.interface), c.finished ? 1 : 3);
     EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
     EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
   }

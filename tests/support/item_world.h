@@ -38,7 +38,7 @@ class ItemWorld : public VisitHost, public Pages {
   TemporaryFolder folder;
   Settings wishes;
   BatchRunState batch;
-  std::unique_ptr<Http> http = make_http();
+  std::shared_ptr<Http> http = make_http();
   Pages* pages = this;  // gives up at once
   std::optional<FolderBook> book{std::in_place, folder / "folders.txt"};
   BatchTables tables;

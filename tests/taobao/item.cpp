@@ -123,12 +123,12 @@ TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
 }
 
 TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {
-  TestShop shop("none");  // without the description and the reviews
+  TestShop shop("none");  // without descriptions and reviews
   shop.page("item.taobao.com/item.htm", item_page + "descUrl : '//desc.test/7'");
   ItemWorld world;
   const Outcome outcome = world.run(download_taobao_family_item, review_link);
   EXPECT_TRUE(outcome.finished());
-  EXPECT_EQ(outcome.failed, 2);
+  EXPECT_EQ(outcome.failed, 3);
 }
 
 TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {

@@ -1,0 +1,108 @@
+// What each shop makes of answers that hold nothing, or are none.
+#include <algorithm>
+
+#include "tests/support/refusing_shop.h"
+#include "tests/support/whole_item.h"
+
+namespace {
+
+struct Played {
+  Outcome outcome;
+  std::set<std::string> files;  // without the shop's decorations
+  bool well() const { return outcome.finished() && outcome.failed == 0; }
+};
+
+Played play(const Text& link, const std::shared_ptr<Http>& http) {
+  ItemWorld world;
+  world.http = http;
+  world.wishes.store.comments.评论结束页 = 3;
+  const Job job = job_for(link, false);
+  Played played{world.run(job.worker, job.link), {}};
+  const std::string decorations = gbk_to_utf8("/其他图片/");
+  for (const std::string& file : world.files())
+    if (file.find(decorations) == std::string::npos)
+      played.files.insert(std::regex_replace(file, std::regex("\\d{5,}"), "N"));  // times
+  return played;
+}
+
+struct Answers : testing::TestWithParam<std::string> {
+  const TestShop shop{GetParam()};
+  const Text link = lines(utf8_to_gbk(read_file(shops() / GetParam() / "expected.txt").value()))[0];
+};
+
+// What a shop shows around its items, and a page that many items don't have.
+const std::set<Text> nice_to_have{"shop.alicdn.com/modules", "detail.m.tmall.com/item.htm"};
+
+TEST_P(Answers, ThatAreRefusedAreNeverToldAsWhole) {
+  const auto http = std::make_shared<RefusingShop>();
+  const Played whole = play(link, http);
+  const std::map<Text, int> pages = http->pages;
+  for (const auto& [page, times] : pages)
+    for (const auto& [name, refusal] : refusals)
+      for (int answers = 0; answers < std::min(times, 2); ++answers) {
+        http->refused = page, http->refusal = refusal, http->answers_left = answers;
+        const Played played = play(link, http);
+        if (!played.well() || nice_to_have.contains(piece(page, "://", ""))) continue;
+        EXPECT_TRUE(std::ranges::includes(played.files, whole.files))
+            << name << " after " << answers << " answers: " << gbk_to_utf8(page);
+      }
+}
+
+// Behind a value's string or list, which begins here.
+std::size_t end_of_value(View text, std::size_t begin) {
+  int depth = 0;
+  for (std::size_t at = begin; at < text.size(); ++at) {
+    if (text[at] == '"' || text[at] == '\'')
+      for (const char quote = text[at++]; at < text.size() && text[at] != quote; ++at) at += text[at] == '\\';
+    depth += at < text.size() && text[at] == '[';
+    depth -= at < text.size() && text[at] == ']';
+    if (depth == 0) return std::min(at + 1, text.size());
+  }
+  return text.size();
+}
+
+// The same answer for an item that has nothing of the kind: all names stay, and hold nothing.
+Text emptied(View answer) {
+  Text text;
+  bool value = true;
+  for (std::size_t at = 0; at < answer.size();) {
+    const char c = answer[at];
+    if (value && (c == '"' || c == '\'' || c == '[')) {
+      text += c;
+      text += c == '[' ? ']' : c;
+      at = end_of_value(answer, at);
+    } else {
+      text += c;
+      ++at;
+    }
+    value = c == ':' || c == '=' || c == '(' || (value && c == ' ');
+  }
+  return text;
+}
+
+struct EmptyingShop : RefusingShop {
+  Text emptied_page{};
+  Answer send(const Request& request, std::stop_token stop, const std::filesystem::path* into) override {
+    Answer answer = RefusingShop::send(request, stop, into);
+    const bool document = begins_with(answer.body, "<!doctype") || begins_with(answer.body, "<html");
+    if (!request.media && !document && before(request.url, "?") == emptied_page)
+      answer.body = emptied(answer.body);
+    return answer;
+  }
+};
+
+TEST_P(Answers, ThatHoldNothingLetTheLinkGo) {
+  const auto http = std::make_shared<EmptyingShop>();
+  play(link, http);
+  const std::map<Text, int> pages = http->pages;
+  for (const auto& [page, times] : pages) {
+    http->emptied_page = page;
+    const Played played = play(link, http);
+    EXPECT_TRUE(played.well() || !played.outcome.page_found) << gbk_to_utf8(page);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, Answers, testing::ValuesIn(shops_with("expected.txt")),
+                         [](const auto& site) { return "_" + site.param; });
+
+}  // namespace
