@@ -1,0 +1,53 @@
+// The built program itself, from its start to its end.
+#include <linux/input.h>
+
+#include <QDeadlineTimer>
+#include <QProcess>
+
+#include "tests/support/whole_item.h"
+
+namespace {
+// What a keyboard sends when they are pressed together.
+QByteArray press(const std::vector<int>& keys) {
+  QByteArray sent;
+  const auto send = [&](int key, int down) {
+    const input_event event{.time = {}, .type = EV_KEY, .code = static_cast<__u16>(key), .value = down};
+    sent.append(reinterpret_cast<const char*>(&event), sizeof event);
+  };
+  for (const int key : keys) send(key, 1);
+  for (const int key : keys) send(key, 0);
+  return sent;
+}
+
+TEST(Program, SavesTheItemsOfItsListAndEndsInOrder) {
+  TestShop shop("daling");
+  ItemWorld world;
+  const Path list = world.folder / ".local/share/kolvane/url.txt", finished = list.string() + ".finished";
+  const Path stored = world.folder / ".config/kolvane/qvmo_set.ini";
+  expect_whole_item(shops() / "daling/expected.txt", shop, world, [&](const Worker&, const Text& link) {
+    write_file(list, link + "\r\n");
+    world.wishes.options.remove_finished_links = true;
+    world.wishes.store.batch.xx13 = true;
+    SettingsFile settings(stored);
+    store_options(world.wishes.options, settings);
+    store_settings(world.wishes.store, settings);
+    EXPECT_TRUE(settings.save());
+
+    QProcess program;
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    program.setEnvironment({QStringLiteral("HOME=") + QString::fromStdString(world.folder.path()),
+                            QStringLiteral("KOLVANE_TEST_SHOP=") + QString::fromStdString(shop.environment()),
+                            QStringLiteral("QT_QPA_PLATFORM=offscreen"),
+                            QStringLiteral("QT_QPA_GENERIC_PLUGINS=evdevkeyboard:/dev/stdin")});
+    program.start(QStringLiteral(KOLVANE_PROGRAM));
+    program.write(press({KEY_LEFTCTRL, KEY_ENTER}));
+    for (QDeadlineTimer limit(60000); !std::filesystem::exists(finished) && !limit.hasExpired();)
+      if (program.waitForFinished(10)) break;
+    program.terminate();
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    return Outcome{.page_found = read_file(list) == ""};  // a finished link leaves the list
+  });
+  EXPECT_NE(SettingsFile(stored).read("Kolvane窗口", "宽度"), "");  // stored at the end only
+}
+}  // namespace
