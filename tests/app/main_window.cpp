@@ -21,6 +21,7 @@
 #include <QStandardPaths>
 
 #include "app/advanced_settings.h"
+#include "app/albums/album_tools.h"
 #include "app/common/link_box.h"
 #include "platform/gui/text.h"
 #include "tests/app/unnamed_controls.h"
@@ -403,6 +404,15 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
     EXPECT_EQ(program.on(u"选择框14"), then == Then::waits) << remembered << batch_runs;
     EXPECT_EQ(program.window.isHidden(), then == Then::quits) << remembered << batch_runs;
     EXPECT_TRUE(program.window.finish());
+  }
+}
+
+TEST_F(MainWindowTest, EveryAlbumSiteHasItsEntryInTheMenu) {
+  Started program(folder);
+  const QList<QAction*> entries = program.get<QMenu>(u"tools_menu").actions();
+  for (const AlbumTool& tool : album_tools()) {
+    const QString entry = QStringView(tool.entry).toString();
+    EXPECT_TRUE(entries.contains(program.window.findChild<QAction*>(entry))) << entry.toStdString();
   }
 }
 
