@@ -75,6 +75,8 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
                                           std::regex(R"(\d+-\d+-\d+ \d+:\d+:\d+)"), "TIME"));
   saved.lines.insert(gbk_to_utf8(world.status_lines.back()));
   expect_saved(expected, saved);
+  if (HasFailure())
+    for (const SeenRequest& request : requests) std::cout << request << "\n";
 }
 
 // How many files come of the site's albums; nothing when the user was told that something lacks.

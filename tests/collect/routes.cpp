@@ -70,7 +70,7 @@ TEST_P(Sites, ListsGiveTheirLinks) {
     EXPECT_EQ(gbk_to_utf8(world.last_status),
               gbk_to_utf8("共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！"));
     if (testing::Test::HasFailure())
-      for (const SeenRequest& request : shop.requests()) std::cout << request.host << request.path << "\n";
+      for (const SeenRequest& request : shop.requests()) std::cout << request << "\n";
   }
 }
 

@@ -54,6 +54,12 @@ struct Address {
   }
 };
 
+// What a form posts tells as much as a query.
+Address address_of(const SeenRequest& request) {
+  const View joint = request.path.find('?') == Text::npos ? "?" : "&";
+  return Address(request.host + request.path + Text(joint) + request.body);
+}
+
 struct Rule {
   Address address;
   Reply reply;
@@ -258,6 +264,11 @@ Text SeenRequest::header(View name) const {
   return {};
 }
 
+std::ostream& operator<<(std::ostream& out, const SeenRequest& request) {
+  return out << request.status << ' ' << request.method << ' ' << request.host << request.path
+             << (request.body.empty() ? "" : "  ") << request.body;
+}
+
 struct TestShop::Server {
   explicit Server(const std::string& site) {
     ::signal(SIGPIPE, SIG_IGN);
@@ -333,13 +344,12 @@ struct TestShop::Server {
   }
 
   Reply reply_to(const SeenRequest& request) {
-    const Address asked(request.host + request.path);
     std::unique_lock lock(mutex);
-    seen.push_back(request);
-    Reply reply = find_reply(asked);
+    Reply reply = find_reply(address_of(request));
     if (reply.parts) send_only_part(reply, request.header("Range"));
-    if (log)
-      *log << reply.status << ' ' << request.method << ' ' << request.host << request.path << std::endl;
+    seen.push_back(request);
+    seen.back().status = reply.status;
+    if (log) *log << seen.back() << std::endl;
     closed.wait_for(lock, latency + reply.delay, [this] { return closing; });
     return reply;
   }
@@ -364,8 +374,7 @@ struct TestShop::Server {
 
   // False when the connection ends with this answer.
   bool send_reply(Wire& wire, const SeenRequest& request, const Reply& reply) {
-    const Text type =
-        reply.type.empty() ? type_of(Address(request.host + request.path).place, reply.body) : reply.type;
+    const Text type = reply.type.empty() ? type_of(address_of(request).place, reply.body) : reply.type;
     using enum Reply::Fault;
     Bytes bytes = "HTTP/1.1 " + std::to_string(reply.status) + " Answer\r\nContent-Type: " + type + "\r\n";
     if (reply.fault != hang_up) bytes += "Content-Length: " + std::to_string(reply.body.size()) + "\r\n";
@@ -469,7 +478,7 @@ int TestShop::requests_for(View address) const {
   const Address wanted(address);
   const auto all = requests();
   return static_cast<int>(std::count_if(all.begin(), all.end(), [&](const SeenRequest& request) {
-    return wanted.answers(Address(request.host + request.path));
+    return wanted.answers(address_of(request));
   }));
 }
 

@@ -27,8 +27,10 @@ struct SeenRequest {
   std::vector<Text> headers{};
   Bytes body{};
   bool secure = false;
+  int status = 0;                // of its answer
   Text header(View name) const;  // empty when it wasn't sent
 };
+std::ostream& operator<<(std::ostream&, const SeenRequest&);
 
 Path shops();  // the folder of all their pages
 
@@ -38,7 +40,8 @@ class TestShop {
   ~TestShop();
 
   // Addresses are written with or without a scheme. One with a query answers each request that has at least
-  // these "name=value" parts; the most parts win, and what a test adds wins over the folder.
+  // these "name=value" parts, in its query or its body; the most parts win, and what a test adds wins over
+  // the folder.
   void page(View address, View text);  // sent as UTF-8, or as GBK when the text declares it
   void answer(View address, Reply);
   void once(View address, Reply);  // one time, before all others: a fault that a second try mends

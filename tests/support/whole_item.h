@@ -37,4 +37,9 @@ inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld&
       saved_files(world.wishes.options.save_folder,
                   sources(std::span(requests).subspan(earlier_requests), *world.http), times);
   expect_saved(expected, saved);
+  if (!testing::Test::HasFailure()) return;
+  std::cout << "Taken for: " << gbk_to_utf8(job.route.platform) << "\nLast status line: "
+            << gbk_to_utf8(world.status_lines.empty() ? "" : world.status_lines.back()) << "\nRequests:\n";
+  for (const SeenRequest& request : std::span(requests).subspan(earlier_requests))
+    std::cout << request << "\n";
 }
