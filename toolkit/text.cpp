@@ -67,11 +67,6 @@ View trimmed(View text) {
   return text.substr(0, end);
 }
 
-// Markers may carry a quote as this word.
-Text marker_with_quotes(View marker) {
-  return replace(marker, "#引号", "\"");
-}
-
 }  // namespace
 
 std::size_t Find::operator()(View text, View what, std::size_t from, Case letters) const {
@@ -160,11 +155,10 @@ Text shorten(View text, std::size_t most_bytes) {
 }
 
 Text text_between_markers(View text, View begin, View end) {
-  const Text first = marker_with_quotes(begin);
-  std::size_t from = find(text, first, 0, Case::any);
+  std::size_t from = find(text, begin, 0, Case::any);
   if (from == npos) return {};
-  from += first.size();
-  const std::size_t to = find(text, marker_with_quotes(end), from, Case::any);
+  from += begin.size();
+  const std::size_t to = find(text, end, from, Case::any);
   return to == npos ? Text{} : Text(text.substr(from, to - from));
 }
 
@@ -176,7 +170,7 @@ Text find_text_from_end(View text, View end, View begin) {
   return Text(text.substr(from + begin.size(), to - from - begin.size()));
 }
 
-std::vector<Text> cut_all_between_markers(View text, View begin, View end, View prefix) {
+std::vector<Text> cut_all_between_markers(View text, View begin, View end) {
   // Several begins may share one end. Only near ones give pieces of their own, or a page without line breaks
   // would fill the memory with copies of itself.
   constexpr std::size_t longest_shared = 4096;
@@ -190,8 +184,7 @@ std::vector<Text> cut_all_between_markers(View text, View begin, View end, View 
     if (!shared) to = find(text, end, from);
     if (to == npos) break;
     first = false;
-    if (!shared || to - from <= longest_shared)
-      result.emplace_back(prefix).append(text.substr(from, to - from));
+    if (!shared || to - from <= longest_shared) result.emplace_back(text.substr(from, to - from));
   }
   return result;
 }

@@ -25,7 +25,7 @@ Text shorten(View text, std::size_t most_bytes);     // never half a character
 
 Text text_between_markers(View text, View begin, View end);  // letters in any case; "" when one is missing
 Text find_text_from_end(View text, View end, View begin);    // exact case
-std::vector<Text> cut_all_between_markers(View text, View begin, View end, View prefix = {});
+std::vector<Text> cut_all_between_markers(View text, View begin, View end);
 // After `begin` up to `end` or to a second `begin`; up to the text's end when `end` is missing.
 Text piece(View text, View begin, View end);
 View from_last(View text, View marker);  // "" when it is missing

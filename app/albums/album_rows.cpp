@@ -24,6 +24,7 @@ QImage cover_picture(const Bytes& bytes, const QSize& size) {
 
 // "title:600" is a column of that width, "url:0" one that nobody sees.
 void AlbumWindow::connect_list() {
+  cover_size_ = list_->iconSize() * 2;
   for (const QString& column : list_->property("columns").toStringList()) {
     const int place = static_cast<int>(columns_.size()), width = column.section(u':', 1).toInt();
     columns_.push_back(from_qstring(column.section(u':', 0, 0)));
@@ -55,7 +56,7 @@ int AlbumWindow::column(View name) const {
 
 // Called by the worker: covers are made smaller there.
 void AlbumWindow::add_row(const Album& album, const Bytes& cover) {
-  const QImage picture = cover_picture(cover, list_ ? list_->iconSize() * 2 : QSize(1, 1));
+  const QImage picture = cover_picture(cover, cover_size_);
   post([=, this] { insert_row(album, picture); });
 }
 

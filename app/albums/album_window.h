@@ -1,6 +1,6 @@
 #pragma once
 // The window of an album site. Its form tells what each control does, by the properties that
-// docs/architecture.md lists.
+// docs/new-album-site.md lists.
 #include <QDialog>
 #include <QTimer>
 #include <thread>
@@ -81,6 +81,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
   FolderBook& folders_;
   const AlbumSite& site_;
   QTreeWidget* list_;
+  QSize cover_size_{1, 1};  // the worker makes covers smaller
   std::vector<Text> columns_;
   std::vector<Album> albums_;  // the rows
   Settings settings_;          // as the work began, like the order

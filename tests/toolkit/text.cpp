@@ -51,7 +51,6 @@ TEST(Text, ReplaceSplitAndTrimKeepCharactersWhole) {
 
 TEST(Text, Cuts) {
   EXPECT_EQ(text_between_markers("a<B>x</b>", "<b>", "</B>"), "x");
-  EXPECT_EQ(text_between_markers("value=\"1\"", "value=#引号", "#引号"), "1");
   EXPECT_EQ(text_between_markers("</b><b>x", "<b>", "</b>"), "");
   EXPECT_EQ(find_text_from_end("a.mp4 http://x/v.mp4", ".mp4", "http"), "://x/v");
   EXPECT_EQ(piece("x<a>1</a>2", "<a>", "</a>"), "1");
@@ -64,7 +63,7 @@ TEST(Text, Cuts) {
 }
 
 TEST(Text, CutAllStartsAgainAfterEachBegin) {
-  EXPECT_EQ(cut_all_between_markers("<a>1</a><a>2</a><a>3", "<a>", "</a>", "p"), (Texts{"p1", "p2"}));
+  EXPECT_EQ(cut_all_between_markers("<a>1</a><a>2</a><a>3", "<a>", "</a>"), (Texts{"1", "2"}));
   EXPECT_EQ(cut_all_between_markers("<a><a>x</a>", "<a>", "</a>"), (Texts{"<a>x", "x"}));
 
   Text page;
