@@ -186,7 +186,7 @@ void Collection::take(Crawl& crawl, const CrawlRoute& way, const std::vector<Tex
 }
 
 void Collection::begin_folder(const Text& name) {
-  const Text line = folder_line(name);
+  const Text line = subfolder_line(name);
   if (line == latest_folder_) return;
   latest_folder_ = line;
   run_.host.found({line});
@@ -221,14 +221,6 @@ void Collection::tell_the_end() const {
 }
 
 }  // namespace
-
-Text folder_line(View name) {
-  return "-------->" + Text(name) + "<--------";
-}
-
-bool is_folder_line(View line) {
-  return contains(line, "<--------");
-}
 
 BrowserPage HelpfulUser::get(const PageRequest& request, std::stop_token stop) {
   if (!helps_) return {.end = BrowserPage::End::closed};

@@ -36,7 +36,3 @@ class HelpfulUser : public Pages {
 
 // `list`: what was found before. The last status line says what came of it all.
 void collect_links(const CrawlRun&, const std::vector<Search>&, View list);
-
-// A line that only names a folder, as link lists have them.
-Text folder_line(View name);
-bool is_folder_line(View);

@@ -46,12 +46,12 @@ Verdict check(Visit& visit, const LinkRules& rules) {
 }  // namespace
 
 CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, const LinkRules& rules) {
-  const auto folders = std::ranges::count_if(list, is_folder_line);
+  const auto folders = std::ranges::count_if(list, is_subfolder_line);
   run.host.status("当前共：" + std::to_string(std::ssize(list) - folders) + " 个网址");
   HelpfulUser user(run.pages);
   CheckedLinks checked;
   for (std::size_t done = 0; done < list.size(); ++done) {
-    const bool is_folder = is_folder_line(list[done]);
+    const bool is_folder = is_subfolder_line(list[done]);
     const Text line = is_folder ? list[done] : whole_address(list[done]);
     const bool is_asked = !is_folder && !run.stop.stop_requested();
     Visit visit({run.host, run.http, user, run.stop}, "", line);

@@ -138,10 +138,7 @@ int page_in_address(View list) {
 }
 
 Text login_page(const std::map<Text, Text>& services, View address) {
-  const auto host = [&](const Text& name, View known) {
-    const auto own = services.find(name);
-    return "https://" + (own == services.end() || own->second.empty() ? Text(known) : own->second);
-  };
+  const auto host = [&](View name, View known) { return "https://" + service(services, name, known); };
   const Text back = url_encode(address);
   const Text taobao = host("taobao.login", "login.taobao.com") + "/member/login.jhtml?";
   if (contains(address, "1688.com")) {

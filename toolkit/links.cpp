@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::size_t npos = View::npos;
+constexpr View subfolder_begin = "-------->", subfolder_end = "<--------";
 
 bool is_letter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
@@ -147,4 +148,20 @@ Text path_in_text(const Path& path) {
 Path path_from_text(View text) {
   constexpr View scheme = "file://";
   return text.starts_with(scheme) ? Path(url_decode(gbk_to_utf8(text.substr(scheme.size())))) : to_path(text);
+}
+
+Text subfolder_line(View name) {
+  return Text(subfolder_begin).append(name).append(subfolder_end);
+}
+
+bool is_subfolder_line(View line) {
+  return contains(line, subfolder_end);
+}
+
+std::optional<Text> subfolder_name(View line) {
+  const std::size_t end = find(line, subfolder_end);
+  if (end == npos) return std::nullopt;
+  const View name = line.substr(0, end);
+  const std::size_t begin = find(name, subfolder_begin);
+  return Text(begin == npos ? name : name.substr(begin + subfolder_begin.size()));
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "platform/files.h"
 #include "toolkit/text.h"
 
@@ -23,3 +25,8 @@ Text relative_address(const Path&, const Path& from_folder);  // stays right whe
 // A path inside a text; one with letters that GBK lacks comes as its file address.
 Text path_in_text(const Path&);
 Path path_from_text(View text);
+
+// A line of a list that names a folder for the links below it: "-------->女装<--------"
+Text subfolder_line(View name);
+bool is_subfolder_line(View);
+std::optional<Text> subfolder_name(View line);  // nullopt: the line names none

@@ -164,3 +164,8 @@ void store_options(const Options& options, SettingsFile& file) {
 std::map<Text, Text> load_services(const SettingsFile& file) {
   return file.section(services_section);
 }
+
+Text service(const std::map<Text, Text>& services, View name, View known) {
+  const auto own = services.find(Text(name));
+  return own != services.end() && !own->second.empty() ? own->second : Text(known);
+}

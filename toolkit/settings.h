@@ -107,3 +107,5 @@ void store_settings(const SettingsStore&, SettingsFile&);  // in memory; the cal
 Options load_options(const SettingsFile&);
 void store_options(const Options&, SettingsFile&);
 std::map<Text, Text> load_services(const SettingsFile&);
+// What stands there under a name, else the known value.
+Text service(const std::map<Text, Text>& services, View name, View known = {});

@@ -96,14 +96,14 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
 // The relay puts the page where only who knows the id can find it.
 Text Visit::request_page_via_relay(View url) {
   constexpr int port = 9683, tries = 5;
-  const auto relay = settings_.services.find("relay.host");
-  if (relay == settings_.services.end() || relay->second.empty()) return {};
+  const Text relay = service(settings_.services, "relay.host");
+  if (relay.empty()) return {};
   const Text id = unguessable_id();
-  if (!send_text(relay->second, port, id + "|||" + complete_address(page_address, url), run_.stop)) return {};
+  if (!send_text(relay, port, id + "|||" + complete_address(page_address, url), run_.stop)) return {};
   Answer answer;
   for (int i = 0; i < tries && answer.body.empty() && !stop_asked(); ++i) {
     wait(std::chrono::seconds(3));
-    answer = send({.url = "http://" + relay->second + "/quorbelsin/" + id + ".txt"});
+    answer = send({.url = "http://" + relay + "/quorbelsin/" + id + ".txt"});
     if (!answer.ok()) answer.body.clear();
   }
   return page_bytes_to_text(answer.body, answer.type);
@@ -123,8 +123,7 @@ Text Visit::host(View role, View known) const {
 }
 
 Text Visit::setting(View role, View known) const {
-  const auto own = settings_.services.find(key_.empty() ? Text(role) : key_ + "." + Text(role));
-  return own != settings_.services.end() && !own->second.empty() ? own->second : Text(known);
+  return service(settings_.services, key_.empty() ? Text(role) : key_ + "." + Text(role), known);
 }
 
 bool Visit::going() {

@@ -6,6 +6,7 @@
 #include <QTreeWidget>
 
 #include "app/albums/album_window.h"
+#include "app/common/row_ticks.h"
 #include "platform/gui/text.h"
 #include "toolkit/records.h"
 
@@ -38,14 +39,7 @@ void AlbumWindow::connect_list() {
             [this] { program_.desktop.open_folder(path_from_text(field("folder"))); });
     return;
   }
-  // A click anywhere on a row ticks it; one on the box itself has done so already.
-  auto before = std::make_shared<Qt::CheckState>();
-  connect(list_, &QTreeWidget::itemPressed, this,
-          [before](const QTreeWidgetItem* item) { *before = item->checkState(0); });
-  connect(list_, &QTreeWidget::itemClicked, this, [before](QTreeWidgetItem* item) {
-    if (item->checkState(0) == *before)
-      item->setCheckState(0, *before == Qt::Checked ? Qt::Unchecked : Qt::Checked);
-  });
+  tick_clicked_rows(list_);
   connect(list_, &QTreeWidget::itemChanged, this, &AlbumWindow::row_ticked);
 }
 

@@ -44,7 +44,7 @@ struct Unknown {
 Unknown without_known(View list, const std::unordered_set<Text>& known) {
   Unknown result;
   for (const Text& line : lines(list)) {
-    const bool link = !subfolder_name(line);
+    const bool link = !is_subfolder_line(line);
     if (link && known.contains(http_form(item_address(line)))) {
       ++result.left_out;
       continue;
@@ -135,8 +135,8 @@ void Batch::start(View list) {
   run_ = {};
   run_.list_lines = lines(pending);
   run_.list_total = static_cast<int>(run_.list_lines.size());
-  run_.list_skipped = static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(),
-                                                     [](View line) { return subfolder_name(line); }));
+  run_.list_skipped =
+      static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(), is_subfolder_line));
   remove_temporary_files_in(settings.options.save_folder);
   if (!make_batch_folder(settings)) return;
   if (run_.list_lines != lines(list)) world_.window.list(pending);

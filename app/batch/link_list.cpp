@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr View line_end = "\r\n", name_begin = "-------->", name_end = "<--------";
+constexpr View line_end = "\r\n";
 
 // What stood in the empty box of older versions, and so in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
@@ -27,7 +27,8 @@ Text with_links_apart(View list) {
 
 Text tidy_line(View line) {
   const Text whole = trim(line);
-  return subfolder_name(whole) || is_package_path(whole) ? whole : replace(replace(whole, " ", ""), "　", "");
+  return is_subfolder_line(whole) || is_package_path(whole) ? whole
+                                                            : replace(replace(whole, " ", ""), "　", "");
 }
 
 Text with_line_ends(View list) {
@@ -74,21 +75,13 @@ bool is_link_without_scheme(View line) {
 
 }  // namespace
 
-std::optional<Text> subfolder_name(View line) {
-  const std::size_t end = find(line, name_end);
-  if (end == View::npos) return std::nullopt;
-  const std::size_t begin = find(line.substr(0, end), name_begin);
-  return Text(begin == View::npos ? line.substr(0, end)
-                                  : line.substr(begin + name_begin.size(), end - begin - name_begin.size()));
-}
-
 Text tidy_list(View list) {
   std::unordered_set<Text> seen;
   Text result, repeated_subfolder;
   for (const Text& raw : lines(with_links_apart(list))) {
     const Text line = tidy_line(raw);
     if (line.empty()) continue;
-    const bool is_new = seen.insert(line).second, is_subfolder = subfolder_name(line).has_value();
+    const bool is_new = seen.insert(line).second, is_subfolder = is_subfolder_line(line);
     if (is_subfolder) repeated_subfolder = is_new ? "" : line + Text(line_end);
     if (!is_new) continue;
     if (!is_subfolder) result += std::exchange(repeated_subfolder, {});  // it has a link of its own
@@ -123,7 +116,7 @@ Text lines_in(View text) {
   for (const Text& cell : lines(replace(text, "\t", "\n"))) {
     const Text line = trim(cell);
     const std::vector<Text> links = links_in(line);
-    const bool whole = is_whole_link(line) || subfolder_name(line) || is_package_path(line);
+    const bool whole = is_whole_link(line) || is_subfolder_line(line) || is_package_path(line);
     found |= whole || !links.empty();
     if (whole || is_link_without_scheme(line))
       result.append(line).append(line_end);

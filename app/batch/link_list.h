@@ -6,8 +6,6 @@
 
 #include "platform/files.h"
 
-std::optional<Text> subfolder_name(View line);  // nullopt: the line names no sub-folder
-
 // One link in each line, without blanks, empty lines and repeated lines. An undoable edit when it differs.
 Text tidy_list(View list);
 

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 
 #include "app/common/messages.h"
+#include "app/common/row_ticks.h"
 #include "collect/routes.h"
 #include "platform/gui/text.h"
 #include "ui_category_links.h"
@@ -45,19 +46,11 @@ CategoryLinks::CategoryLinks(QWidget* parent, const Program& program)
 
 CategoryLinks::~CategoryLinks() = default;
 
-// A click anywhere in a row ticks it; one on the box has done so already.
 void CategoryLinks::connect_rows() {
   QTreeWidget* list = form_->超级列表框1;
   list->setColumnWidth(number_column, 70);
   list->setColumnWidth(address_column, 120);
-  const auto pressed = std::make_shared<Qt::CheckState>();
-  connect(list, &QTreeWidget::itemPressed, this,
-          [pressed](const QTreeWidgetItem* row) { *pressed = row->checkState(number_column); });
-  connect(list, &QTreeWidget::itemClicked, this, [pressed](QTreeWidgetItem* row) {
-    const bool ticked = row->checkState(number_column) == Qt::Checked;
-    if (row->checkState(number_column) == *pressed)
-      row->setCheckState(number_column, ticked ? Qt::Unchecked : Qt::Checked);
-  });
+  tick_clicked_rows(list);
   connect(form_->全选项, &QCheckBox::toggled, this, [list](bool on) {
     for (int i = 0; i < list->topLevelItemCount(); ++i)
       list->topLevelItem(i)->setCheckState(number_column, on ? Qt::Checked : Qt::Unchecked);

@@ -8,11 +8,6 @@ Preferences::Preferences(const Path& config_folder, const Path& data_folder)
       services(load_services(file)),
       saved_words_(store.exclude_words) {}
 
-Text Preferences::service(View name) const {
-  const auto found = services.find(Text(name));
-  return found == services.end() ? Text() : found->second;
-}
-
 void Preferences::write_down() {
   Options kept = options;
   if (!absent_folder.empty()) kept.save_folder = absent_folder;

@@ -7,7 +7,8 @@
 struct Preferences {
   Preferences(const Path& config_folder, const Path& data_folder);
   Settings snapshot() const { return {options, store, read_watermark_settings(file), services}; }
-  Text service(View name) const;  // an address or key of the section "网址设置"; "" when it is not set
+  // An address or key of the section "网址设置"; "" when it is not set.
+  Text service(View name) const { return ::service(services, name); }
   bool save();
   // What the user wrote into the files while the program ran. Called before they are written and when a
   // window opens.
