@@ -21,4 +21,5 @@ const Site download_360haoyao_item{
         [](Item& item) {
           return without_wrapper(piece(item.page, "<!--商品详细start-->", "<!--资质证明end-->"), "script");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

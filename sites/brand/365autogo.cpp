@@ -23,4 +23,5 @@ const Site download_365autogo_product{
         [](Item& item) {
           return without_wrapper(piece(item.page, "<!-- 商品（商家）详情描述 -->", "</script>"), "script");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -23,7 +23,7 @@ const Site download_anta_product{
                            .cut_at = {"?"},
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = [](Item& item) { return replace(inside_div(item.page, "detail-box\">"), "\\n", "\r\n"); },
-    .description_rules = {.late_attribute = "original"},
+    .description_rules = {.late_attribute = "original", .rewrites = paragraphs_as_lines()},
 };

@@ -19,6 +19,7 @@ const Site download_biyao_product{
           return pictures(piece(item.page, "sizeList\":{", "}],"),
                           {.name = {.begin = "des\":\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = [](Item& item) { return json_value(item.page, "productDetail"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

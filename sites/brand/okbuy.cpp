@@ -30,10 +30,11 @@ const Site download_okbuy_item{
           return pictures(text_between_markers(item.page, "prodColorImg", "</p>"),
                           {.each = "src=\"", .rewrites = to_large, .name = {.begin = "alt=\""}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description =
         [](Item& item) {
           const Text html = piece(item.page, "<!--商品展示start-->", "<!--");
           return html.empty() ? item.page : html;
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

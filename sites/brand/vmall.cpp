@@ -59,6 +59,7 @@ const Site download_vmall_product{
         },
     .main_pictures = main_pictures,
     .sku_pictures = colours,
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = description,
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -29,6 +29,7 @@ const Site download_yanxuan_item{
           const Text list = replace(piece(item.page, "skuList", "};"), "\\", "");
           return pictures(before(list, "\": [{"), {.name = {.begin = "\"value\":\""}});
         },
+    .sku = {.limit_width = false},
     .description = [](Item& item) { return json_value(item.page, "detailHtml"); },
     .description_rules = {.late_attribute = "_src", .pages = DescriptionRules::Pages::picture_lines},
 };

@@ -22,9 +22,10 @@ const Site download_yohobuy_product{
                           {.cut_at = {"?"},
                            .name = {.begin = "data-color=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description =
         [](Item& item) {
           return replace(piece(item.page, "text/x-handlebars-template\">", "</script>"), "\\n", "\r\n");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -73,7 +73,8 @@ struct MainRules {
   bool keep_repeats = false;  // an address that comes again is a picture of its own
 };
 struct SkuRules {
-  bool limit_width = false, always_jpg = false;
+  bool limit_width = true;  // as the user wants it; many older shops leave them as they are
+  bool always_jpg = false;
   bool logo_last = false;  // the width limit comes between the text mark and the logo
   // An address that comes again with a new name is a colour of its own. This: also without any name.
   bool keep_repeats = false;
@@ -83,12 +84,12 @@ struct SkuRules {
   bool galleries_beside_pictures = false;
 };
 
-std::vector<Rewrite> paragraphs_as_lines();
+std::vector<Rewrite> paragraphs_as_lines();  // as older shops have them in the saved pages
 
 // Of the pictures of the description, and of the two pages that show it.
 struct DescriptionRules {
   Text late_attribute{};  // which the shop's scripts turn into src; "": it is guessed
-  std::vector<Rewrite> rewrites = paragraphs_as_lines();
+  std::vector<Rewrite> rewrites{};
   std::vector<Text> cut_at{};  // pictures' addresses end before the first of these
   enum class Pages {
     html,                 // the shop's HTML

@@ -21,8 +21,10 @@ const Site download_chinabrands_product_page{
           return pictures(replace(piece(item.page, "js_colorList", "</ul>"), "\\", ""),
                           {.name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
+    .sku = {.limit_width = false},
     .description =
         [](Item& item) {
           return remove_parts(piece(item.page, "descripe-item on\">", "</section>"), "<link ", ">");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

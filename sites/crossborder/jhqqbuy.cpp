@@ -19,5 +19,5 @@ const Site download_jhqqbuy_item{
           const std::size_t last = find_last(item.page, block);
           return last == View::npos ? Text{} : inside_div(View(item.page).substr(last), block);
         },
-    .description_rules = {.cut_at = {"@!w640"}},
+    .description_rules = {.rewrites = paragraphs_as_lines(), .cut_at = {"@!w640"}},
 };

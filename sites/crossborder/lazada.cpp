@@ -50,8 +50,9 @@ const Site download_lazada_item{
                            .without_size = true});
         },
     .sku_pictures = sku_pictures,
+    .sku = {.limit_width = false},
     .description = description,
-    .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::remote_picture_lines},
+    .description_rules = {.pages = DescriptionRules::Pages::remote_picture_lines},
     .records = Records::item,
     .record =
         [](Item& item) {

@@ -35,6 +35,7 @@ const Site download_soim_product{
               {.each = "0);\"><img src=\""});
         },
     .description = description,
+    .description_rules = {.rewrites = paragraphs_as_lines()},
     .picture_saved =
         [](Item& item, const SavedPicture&) {
           item.counter("已下载 " + std::to_string(item.new_files()) + " 张图");

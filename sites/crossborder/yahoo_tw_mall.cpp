@@ -42,5 +42,5 @@ const Site download_yahoo_tw_mall_item{
     .main_pictures =
         [](Item& item) { return pictures(piece(item.page, "itemlist", "</ul>"), {.each = "data-lsrc=\""}); },
     .description = description,
-    .description_rules = {.own_schemes = true},
+    .description_rules = {.rewrites = paragraphs_as_lines(), .own_schemes = true},
 };

@@ -33,7 +33,7 @@ const Site download_9ji_item{
           return list;
         },
     .sku_pictures = colours,
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           if (number(item.id) <= 0) return Text{};
@@ -41,5 +41,5 @@ const Site download_9ji_item{
                                "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
           return json_value(item.ask(address, {"\"introduction\""}), "introduction");
         },
-    .description_rules = {.rewrites = {}, .own_schemes = true},
+    .description_rules = {.own_schemes = true},
 };

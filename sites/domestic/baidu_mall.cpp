@@ -25,10 +25,10 @@ const Site download_baidu_mall_item{
           return large_pictures(replace(piece(item.page, "<span>颜色</span></dt>", "</dd>"), "\\", ""),
                                 {.begin = "alt=\""});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           return replace(inside_div(item.page, "<div class=\"detail_content\">"), "http://", "https://");
         },
-    .description_rules = {.late_attribute = "_src", .rewrites = {}, .own_schemes = true},
+    .description_rules = {.late_attribute = "_src", .own_schemes = true},
 };

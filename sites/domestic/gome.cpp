@@ -31,7 +31,7 @@ const Site download_gome_item{
         },
     .main = {.keep_repeats = true},
     .sku_pictures = colours,
-    .sku = {.limit_width = true, .keep_repeats = true},
+    .sku = {.keep_repeats = true},
     .description =
         [](Item& item) {
           const Text address = piece(item.page, "htmlHref:\"", "\"");
@@ -39,7 +39,7 @@ const Site download_gome_item{
           if (script.empty()) return script;
           return "<!--Kolvane Tarnell软件-->\r\n" + rewritten(script, {{"jianjie(\""}, {"\")"}});
         },
-    .description_rules = {.late_attribute = "gome-src", .rewrites = {}},
+    .description_rules = {.late_attribute = "gome-src"},
     .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, "\"//", "\"http://")); },
     .other = {.plain = true},
     .records = Records::item,

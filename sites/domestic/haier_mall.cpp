@@ -17,5 +17,4 @@ const Site download_haier_mall_item{
           boxes.resize(2);
           return rewritten(boxes[0] + boxes[1], {{"&lt;", "<"}, {"&quot;", "\""}, {"&gt;", ">"}});
         },
-    .description_rules = {.rewrites = {}},
 };

@@ -28,7 +28,6 @@ const Site download_pinzhi365_item{
                           {.rewrites = {{"_pic50_", "_orig_"}},
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

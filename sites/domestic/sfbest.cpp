@@ -34,6 +34,6 @@ const Site download_sfbest_item{
         },
     .main = {.keep_repeats = true},
     .description = [](Item& item) { return inside_div(item.page, ".gif\"></h2>"); },
-    .description_rules = {.rewrites = {}, .own_schemes = true},
+    .description_rules = {.own_schemes = true},
     .records = Records::item,
 };

@@ -123,7 +123,7 @@ const Site download_suning_item{
     .main_pictures = main_pictures,
     .main = {.keep_repeats = true},
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .sku = {.always_jpg = true, .keep_repeats = true},
     .description_videos = description_videos,
     .description =
         [](Item& item) { return remove_attribute(item.id.empty() ? Text{} : description(item), "onload"); },

@@ -54,7 +54,6 @@ const Site download_tianhong_item{
               {.each = "src=\"", .rewrites = {{"_400x400", "", Case::any}, {"_80x80", "", Case::any}}});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .sku = {.always_jpg = true, .keep_repeats = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

@@ -64,7 +64,7 @@ const Site download_yhd_item{
         },
     .main = {.always_jpg = true, .keep_repeats = true},
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true, .keep_repeats = true},
+    .sku = {.always_jpg = true, .keep_repeats = true},
     .description = description,
     .description_rules = {.late_attribute = "original",
                           .rewrites = {{"\r"}, {"\n"}},

@@ -24,4 +24,5 @@ const Site download_chuchujie_item{
           return pictures(text_between_markers(item.page, "boximg\">", "</label>"), {.each = "src=\"//"});
         },
     .description = [](Item& item) { return inside_div(item.page, "<div class=\"s_two\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -51,6 +51,6 @@ const Site download_hznzcn_item{
           return pictures(inside_div(item.page, "spec_color_list_div"),
                           {.each = "originaladdress='", .end = "'", .name = {"title=\""}});
         },
+    .sku = {.limit_width = false},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

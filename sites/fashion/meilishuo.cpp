@@ -20,7 +20,7 @@ const Site download_meilishuo_item{
         },
     .sku_pictures =
         [](Item& item) { return pictures(piece(item.page, "id=\"colorList", "</ul>"), large_pictures); },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           return piece(item.page, "<span>商品细节</span></h2>", "<a href=\"#\" id=\"item-check-more");

@@ -19,7 +19,7 @@ const Site download_mia_item{
               replace(piece(from_last(item.page, "color_list\">"), "color_list\">", "</dd>"), "\\", ""),
               {.name = {.begin = "alt=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "alt=\"商品详情\"/></div>"); },
-    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
+    .description_rules = {.late_attribute = "data-src"},
 };

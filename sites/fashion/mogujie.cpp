@@ -56,7 +56,6 @@ const Site download_mogujie_item{
                           {.rewrites = {{"_100x100.jpg", "", Case::any}}});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

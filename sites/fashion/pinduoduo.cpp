@@ -109,8 +109,7 @@ const Site download_pinduoduo_item{
           return list;
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .number = SkuRules::Number::by_side},
+    .sku = {.number = SkuRules::Number::by_side},
     .description = description,
-    .description_rules = {.rewrites = {}},
     .reviews = {.page = review_page, .later_columns = true},
 };

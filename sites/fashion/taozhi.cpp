@@ -18,5 +18,5 @@ const Site download_taozhi_item{
           return list;
         },
     .description = [](Item& item) { return piece(item.page, "<!--商品详情-->", "<!--商品详情 end-->"); },
-    .description_rules = {.late_attribute = "srcImageUrl", .rewrites = {}},
+    .description_rules = {.late_attribute = "srcImageUrl"},
 };

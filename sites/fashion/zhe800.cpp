@@ -35,7 +35,7 @@ const Site download_zhe800_item{
           return pictures(rewritten(piece(item.page, "color clear", "</ul>"), {{"\\"}, {"\""}}),
                           {.end = ")", .rewrites = {{".33x33"}}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "js_detail_div\">"); },
     .description_rules = {.rewrites = {{".750x"}}},
 };

@@ -15,5 +15,7 @@ const Site download_daling_item{
           return pictures(replace(piece(item.page, "<dt>款式</dt>", "</ul>"), "\\", ""),
                           {.name = {.begin = "title=\""}});
         },
+    .sku = {.limit_width = false},
     .description = [](Item& item) { return piece(item.page, "<!--商品展示-->", "<!--用户评论-->"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -73,7 +73,8 @@ const Site download_dangdang_item{
               pictures(piece(item.page, "main-img-slider", "</ul>"), {.each = "data-imghref=\""}));
         },
     .sku_pictures = colours,
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = description,
+    .description_rules = {.rewrites = paragraphs_as_lines()},
     .records = Records::item_and_batch,
 };

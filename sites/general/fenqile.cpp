@@ -21,8 +21,8 @@ const Site download_fenqile_item{
               text_between_markers(item.page, "detail-sel-color", "</ul>"),
               {.each = "src=\"", .name = {"data-value=\"", "\"", PictureCuts::Name::Where::before}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description =
         [](Item& item) { return text_between_markers(item.page, "<!-- 商品详情 -->", "<!-- 商品详情 -->"); },
-    .description_rules = {.rewrites = {}, .own_schemes = true},
+    .description_rules = {.own_schemes = true},
 };

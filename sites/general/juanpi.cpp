@@ -37,7 +37,6 @@ const Site download_juanpi_deal{
         },
     .main = {.keep_repeats = true},
     .sku_pictures = colours,
-    .sku = {.limit_width = true},
     .description =
         [](Item& item) {
           Text html;
@@ -45,7 +44,7 @@ const Site download_juanpi_deal{
             html += "<!--Kolvane Tarnell软件-->\r\n" + block;
           return replace(html, "?iopcmd=convert&Q=88&dst=jpg", "", Case::any);
         },
-    .description_rules = {.late_attribute = "d-src", .rewrites = {}},
+    .description_rules = {.late_attribute = "d-src"},
     .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
     .other = {.plain = true},
     .records = Records::item,

@@ -16,6 +16,7 @@ const Site download_ule_item{
           return pictures(replace(piece(item.page, "var skuMap =", "</script>"), "\\", ""),
                           {.each = "colorImg\":\""});
         },
+    .sku = {.limit_width = false},
     .description =
         [](Item& item) {
           const Text address = piece(item.page, "listDesc = '商品描述:", "'");
@@ -24,4 +25,5 @@ const Site download_ule_item{
           const Text body = piece(page, "<body>", "</body>");
           return body.empty() ? page : body;
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -43,7 +43,7 @@ const Site download_vip_item{
           for (RemotePicture& colour : colours) colour.url = without_size(colour.url);
           return colours;
         },
-    .sku = {.keep_repeats = true},
+    .sku = {.limit_width = false, .keep_repeats = true},
     .description_videos =
         [](Item& item) {
           const Text videos = text_between_markers(item.page, "'urls': {", "}");
@@ -51,4 +51,5 @@ const Site download_vip_item{
           return std::vector{Video{last.empty() ? last : last + ".mp4"}};
         },
     .description = [](Item& item) { return piece(item.page, "<!-- 商品参数 -->", "<!-- 商品展示 end -->"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -33,6 +33,7 @@ const Site download_17qcc_item{
           for (RemotePicture& colour : colours) colour.name = decode_hex_entities(colour.name);
           return colours;
         },
+    .sku = {.limit_width = false},
     .description = [](Item& item) { return inside_div(from_last(item.page, "pro_img\">"), "pro_img\">"); },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };

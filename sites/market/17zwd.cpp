@@ -33,10 +33,9 @@ const Site download_17zwd_item{
           for (RemotePicture& colour : colours) colour.name = colour_in(colour.name);
           return colours;
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           return before(inside_div(item.page, "\"details-right-allTB-image-container\">"), "<!--");
         },
-    .description_rules = {.rewrites = {}},
 };

@@ -35,7 +35,7 @@ const Site download_91jf_item{
           const Text block = piece(item.page, ">颜色分类", "</dd>");
           return pictures_of_size(before(block, "</table>"), "_30_30.jpg");
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           const Text html = inside_div(item.page, "\"desc\">");

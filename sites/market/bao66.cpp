@@ -43,5 +43,5 @@ const Site download_bao66_item{
                           {.each = "big=\"", .rewrites = {{"\\"}}});
         },
     .description = description,
-    .description_rules = {.late_attribute = "data-url", .rewrites = {}},
+    .description_rules = {.late_attribute = "data-url"},
 };

@@ -33,7 +33,6 @@ const Site download_chinabrands_item{
                           {.each = "data-original=\"",
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

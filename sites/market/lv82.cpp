@@ -25,10 +25,9 @@ const Site download_lv82_item{
           return pictures(piece(from_last(item.page, "颜色：</strong>"), "</strong>", "<strong>"),
                           {.each = " jhref=\"", .name = {"alt=\""}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description =
         [](Item& item) {
           return remove_description_links(piece(item.page, "<blockquote>", "</blockquote>"));
         },
-    .description_rules = {.rewrites = {}},
 };

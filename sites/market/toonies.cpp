@@ -25,11 +25,9 @@ const Site download_toonies_item{
                            .rewrites = {{"_500x500.jpg", "", Case::any}},
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.limit_width = true},
     .description =
         [](Item& item) {
           return remove_attribute(json_unescape(text_between_markers(item.page, "oDetails = '", "';")),
                                   "title");
         },
-    .description_rules = {.rewrites = {}},
 };

@@ -32,6 +32,7 @@ const Site download_vvic_item{
           for (std::size_t i = 0; i < std::min(names.size(), colours.size()); ++i) colours[i].name = names[i];
           return colours;
         },
+    .sku = {.limit_width = false},
     .description = [](Item& item) { return piece(item.page, "descTemplate\">", "</script>"); },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };

@@ -27,6 +27,7 @@ const Site download_wsy_item{
           return pictures(piece(item.page, "mr_color", "</dd>"),
                           {.each = "data-img=\"", .rewrites = {{"_30x30.jpg"}}, .name = {"title=\""}});
         },
+    .sku = {.limit_width = false},
     .description = [](Item& item) { return piece(item.page, "J_dataloads\">", "</textarea>"); },
     .description_rules = {.rewrites = {{"&quot;", "\""}, {"&lt;", "<"}, {"&gt;", ">"}}},
 };

@@ -18,5 +18,4 @@ const Site download_yiwugo_item{
                           {.each = " ytimg=\""});
         },
     .description = [](Item& item) { return inside_div(item.page, "pro_info_text\">"); },
-    .description_rules = {.rewrites = {}},
 };

@@ -92,7 +92,6 @@ const Site download_alibaba_intl_item{
         },
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true},
     .description_videos =
         [](Item& item) {
           const Text id = replace(piece(item.page, "detailVideoId\",\"value\":", ","), "\"", "");
@@ -100,7 +99,7 @@ const Site download_alibaba_intl_item{
               Video{number(id) > 0 ? alibaba_video(item, "video", id) : Text{}, item.id + "_B"}};
         },
     .description = description,
-    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
+    .description_rules = {.late_attribute = "data-src"},
     .other_pictures = other_pictures,
     .records = Records::item,
 };

@@ -47,13 +47,11 @@ const Site download_dhgate_item{
           return pictures(piece(item.page, "<ul id=\"simgList", "</ul>"), {.each = "b-init=\""});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true},
     .description =
         [](Item& item) {
           const Text query = piece(item.page, interface_mark, "\"");
           return item.ask("//" + item.host("description") + "/product/specificationInfo.do?" + query,
                           {any_html});
         },
-    .description_rules = {.rewrites = {}},
     .records = Records::item,
 };

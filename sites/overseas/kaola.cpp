@@ -36,7 +36,7 @@ const Site download_kaola_item{
           return pictures(piece(item.page, "颜色</span>", "</ul>"),
                           {.name = {.begin = "li title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = description,
     .description_rules = {.rewrites = {{"amp;", "", Case::any},
                                        {"&lt;", "<", Case::any},

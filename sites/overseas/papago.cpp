@@ -17,4 +17,5 @@ const Site download_papago_item{
               {.each = "src=\"", .rewrites = {{"-W400H400", "", Case::any}, {"_thumb", "", Case::any}}});
         },
     .description = [](Item& item) { return inside_div(item.page, "J_description_content\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -29,7 +29,6 @@ const Site download_richbon_item{
     .folder_name = [](Item& item) { return "richbon" + item.id + "_Kolvane"; },
     .main_pictures = main_pictures,
     .description = description,
-    .description_rules = {.rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, ".jpg ", ".jpg\"")); },
     .records = Records::item,
 };

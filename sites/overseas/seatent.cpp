@@ -17,5 +17,4 @@ const Site download_seatent_item{
           return rewritten(piece(item.page, "<h4>商品实拍<span></span></h4>", "<p><br/></p>"),
                            {{"\"/statics/", "\"" + server}, {"'/statics/", "'" + server}});
         },
-    .description_rules = {.rewrites = {}},
 };

@@ -28,7 +28,6 @@ const Site download_xingyun_item{
               {.each = "src=\"", .rewrites = {{"_400_400", "", Case::any}, {"_thumb", "", Case::any}}});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "goodsDetailsContent\">"); },
-    .description_rules = {.rewrites = {}},
 };

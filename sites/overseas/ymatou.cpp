@@ -62,9 +62,7 @@ const Site download_ymatou_item{
               {.each = "src=\"", .rewrites = {{"_i.", "_o.", Case::any}, {"_f.", "_o.", Case::any}}});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
     .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
     .records = Records::item,
 };

@@ -31,7 +31,7 @@ const Site download_epet_item{
                            .cut_at = {"@"},
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.number = SkuRules::Number::front},
+    .sku = {.limit_width = false, .number = SkuRules::Number::front},
     .description = [](Item& item) { return remove_description_links(inside_div(item.page, "imgdetail\">")); },
     .description_rules = {.late_attribute = "src0", .pages = DescriptionRules::Pages::picture_lines},
 };

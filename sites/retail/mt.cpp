@@ -44,7 +44,7 @@ const Site download_mt_item{
     .main_pictures = [](Item& item) { return pictures(item.page, {.each = "data-zoom-image=\""}); },
     .description =
         [](Item& item) { return remove_description_links(inside_div(item.page, "tab-description\">")); },
-    .description_rules = {.rewrites = {}, .own_schemes = true},
+    .description_rules = {.own_schemes = true},
     .records = Records::item_and_batch,
     .record = record,
 };

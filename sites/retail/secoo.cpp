@@ -35,6 +35,7 @@ const Site download_secoo_item{
     .read_page = read_page,
     .main_pictures = [](Item& item) { return pictures(item.page, {.each = "bigsrc=\"", .cut_at = {"?"}}); },
     .sku_pictures = colours,
+    .sku = {.limit_width = false},
     .description = description,
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };

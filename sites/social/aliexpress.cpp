@@ -71,6 +71,6 @@ const Site download_aliexpress_item{
     .main_videos = main_videos,
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
+    .sku = {.limit_width = false},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

@@ -31,4 +31,5 @@ const Site download_beidian_item{
               text_between_markers(item.value("html"), "<div class=\"detail_empty\"></div>", "</section>"),
               "script");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -45,7 +45,6 @@ const Site download_douyin_item{
         },
     .main = {.always_jpg = true},
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true, .number = SkuRules::Number::front},
+    .sku = {.always_jpg = true, .number = SkuRules::Number::front},
     .description = [](Item& item) { return json_value(item.page, "description"); },
-    .description_rules = {.rewrites = {}},
 };

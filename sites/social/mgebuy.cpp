@@ -22,5 +22,5 @@ const Site download_mgebuy_item{
           const Text page = json_value(item.page, "pcDetailUrl");
           return page.empty() ? Text{} : item.ask(page, {any_html});
         },
-    .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };

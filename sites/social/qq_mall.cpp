@@ -43,7 +43,7 @@ const Site download_qq_mall_item{
           return pictures(json_value(item.page, "spu_imgs"), {.each = "\"img_original\":\""});
         },
     .sku_pictures = sku_pictures,
-    .sku = {.limit_width = true, .always_jpg = true},
+    .sku = {.always_jpg = true},
     .description = description,
-    .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };

@@ -58,5 +58,4 @@ const Site download_shopee_item{
         [](Item& item) {
           return rewritten(told(item, "description"), {{"\r\n", "<br>"}, {"\n", "<br>"}});
         },
-    .description_rules = {.rewrites = {}},
 };

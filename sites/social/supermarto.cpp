@@ -34,5 +34,5 @@ const Site download_supermarto_item{
         },
     .main_pictures = [](Item& item) { return listed(item, "imageList"); },
     .description = [](Item& item) { return picture_lines(listed(item, "descriptionDetailList")); },
-    .description_rules = {.rewrites = {}, .pages = DescriptionRules::Pages::picture_lines},
+    .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };

@@ -47,7 +47,6 @@ const Site download_weidian_item{
     .folder = Folder::title,
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
-    .sku = {.keep_repeats = true},
+    .sku = {.limit_width = false, .keep_repeats = true},
     .description = description,
-    .description_rules = {.rewrites = {}},
 };

@@ -26,5 +26,5 @@ const Site download_weidian_diary{
         [](Item& item) {
           return contains(item.page, "var response = {") ? diary(item) : json_value(item.page, "txt");
         },
-    .description_rules = {.late_attribute = "data-src", .rewrites = {}, .each_once = true},
+    .description_rules = {.late_attribute = "data-src", .each_once = true},
 };

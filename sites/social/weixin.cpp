@@ -35,5 +35,5 @@ const Site download_weixin_article{
         },
     .article = true,
     .description = article,
-    .description_rules = {.late_attribute = "data-src", .rewrites = {}, .each_once = true},
+    .description_rules = {.late_attribute = "data-src", .each_once = true},
 };

@@ -20,7 +20,7 @@ const Site download_xiaohongshu_goods{
         [](Item& item) {
           return pictures(json_value(item.page, "skuOptions"), {.each = "image\":\"", .cut_at = {"@"}});
         },
-    .sku = {.keep_repeats = true},
+    .sku = {.limit_width = false, .keep_repeats = true},
     .description =
         [](Item& item) {
           return picture_lines(pictures(json_value(item.page, "imageDesc"), {.each = "link\":\""}));

@@ -62,6 +62,6 @@ const Site download_xiaomi_youpin_item{
           return page.empty() ? Text{}
                               : remove_scripts(piece(item.ask(page, {"<body>"}), "<body>", "</body>"));
         },
-    .description_rules = {.late_attribute = "data-src", .rewrites = {}},
+    .description_rules = {.late_attribute = "data-src"},
     .extra = save_cover,
 };

@@ -21,5 +21,5 @@ const Site download_youzan_goods{
           return replace(without_wrapper(inside_div(item.page, "rich-text\">"), "script"), "!730x0.jpg", "",
                          Case::any);
         },
-    .description_rules = {.late_attribute = "data-origin-src"},
+    .description_rules = {.late_attribute = "data-origin-src", .rewrites = paragraphs_as_lines()},
 };

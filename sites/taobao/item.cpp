@@ -126,7 +126,7 @@ const Site family{
     .main_videos = main_video,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
     .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
-    .sku = {.limit_width = true, .logo_last = true, .keep_repeats = true},
+    .sku = {.logo_last = true, .keep_repeats = true},
     .mobile_videos = mobile_videos,
     .mobile_pictures = mobile_pictures,
     .description_videos = description_video,

@@ -342,6 +342,6 @@ void localize_package(Item& item) {
 }  // namespace
 
 Outcome localize_csv_package(const ItemRun& run) {
-  static const Site package{.key = "package"};
+  static const Site package{.key = "package", .sku = {.limit_width = false}};
   return run_worker(package, run, localize_package);
 }

@@ -29,6 +29,7 @@ const Site download_13qh_goods{
           return pictures(piece(item.page, "thumb-cont clearfix", "</ul>"), {.each = "big=\""});
         },
     .sku_pictures = colours,
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "detail-content clearfix\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -25,4 +25,5 @@ const Site download_17huo_item{
         },
     .main_pictures = main_pictures,
     .description = [](Item& item) { return inside_div(item.page, "product-detail-original\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -23,4 +23,5 @@ const Site download_3e3e_product{
         [](Item& item) {
           return replace(inside_div(item.page, "product-details-content\">"), "\\n", "\r\n");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

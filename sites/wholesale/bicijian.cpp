@@ -27,9 +27,10 @@ const Site download_bicijian_item{
                           {.rewrites = to_large,
                            .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::before}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description =
         [](Item& item) {
           return text_between_markers(item.page, "<!--<div class=\"default\">", "</div>-->");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -20,5 +20,5 @@ const Site download_ecduo_product{
         },
     .description =
         [](Item& item) { return without_wrapper(inside_div(item.page, "max-width:778px;'>"), "script"); },
-    .description_rules = {.late_attribute = "pic"},
+    .description_rules = {.late_attribute = "pic", .rewrites = paragraphs_as_lines()},
 };

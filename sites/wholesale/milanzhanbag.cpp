@@ -19,4 +19,5 @@ const Site download_milanzhan_item{
                           {.each = "href='//", .end = "'", .cut_at = {"!"}});
         },
     .description = [](Item& item) { return inside_div(item.page, "'richContent'>"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -16,5 +16,5 @@ const Site download_nahuo_product{
                           {.each = "data-zoom-image=\"", .cut_at = {"!thum."}});
         },
     .description = [](Item& item) { return piece(item.page, "sm-item-content\">", "<!--实时订单 tab-->"); },
-    .description_rules = {.cut_at = {"!"}},
+    .description_rules = {.rewrites = paragraphs_as_lines(), .cut_at = {"!"}},
 };

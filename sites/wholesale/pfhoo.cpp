@@ -29,6 +29,7 @@ const Site download_pfhoo_item{
           return pictures(piece(item.page, "detail-style\">", "<script>"),
                           {.each = "<img src=\"", .name = {"detail-style-size\">", "</"}});
         },
-    .sku = {.always_jpg = true},
+    .sku = {.limit_width = false, .always_jpg = true},
     .description = [](Item& item) { return inside_div(item.page, "basic-img\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -17,4 +17,5 @@ const Site download_yffsc_item{
                           {.each = "levelB : '", .end = "'", .rewrites = {{"_60.", "."}}});
         },
     .description = [](Item& item) { return inside_div(item.page, "ncs-goods-info-content\">"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

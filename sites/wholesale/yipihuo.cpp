@@ -23,4 +23,5 @@ const Site download_yipihuo_item{
           const Text html = text_between_markers(item.page + "<script>", "tab=\"商品详情\">", "<script>");
           return without_wrapper(html, "script");
         },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
 };

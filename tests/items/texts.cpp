@@ -29,7 +29,9 @@ TEST(Texts, BothPagesShowTheDescription) {
   ItemWorld world;
   world.wishes.options.filter_duplicates = true;
   world.wishes.store.pictures.xx35 = true;
-  EXPECT_EQ(world.run(test_site(), link).failed, 1);
+  Site html = test_site();
+  html.description_rules = {.rewrites = paragraphs_as_lines()};
+  EXPECT_EQ(world.run(html, link).failed, 1);
   EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
             R"x(<a href='http://img.test.com/8.htm'><img src="http://i.test.com/a.jpg"></a><br>
 <img src="http://i.test.com/a.jpg.png"><img src="http://i.test.com/gone.jpg"><img src="http://i.test.com/again.jpg">

@@ -86,6 +86,7 @@ const Site shoe_shop{
         },
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
     .description = [](Item& item) { return piece(item.page, "<!--d-->", "<!--/d-->"); },
+    .description_rules = {.rewrites = paragraphs_as_lines()},
     .extra = export_data_package,
 };
 
