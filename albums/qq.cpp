@@ -28,15 +28,19 @@ Text account_in(View page) {
   return number(account) > 0 ? account : Text{};
 }
 
-// "" when the user closed the login.
+// "" when that fails.
 Text log_in(AlbumRun& run, const Text& owner) {
   const auto is_in = [](View page) { return !account_in(page).empty(); };
   const BrowserPage page = run.browser({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
                                         {.ready = is_in,
                                          .needs_user = std::not_fn(is_in),
                                          .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
-  const Text account = account_in(page.source);
-  return account.empty() ? run.setting("account", "") : account;
+  Text account = account_in(page.source);
+  if (account.empty()) account = run.setting("account", "");
+  if (account.empty())
+    run.refuse(page.end == BrowserPage::End::unreachable ? "QQ空间没有响应，请稍后再试。"
+                                                         : "没有登录QQ，无法获取相册。");
+  return account;
 }
 
 // The hosts that keep an owner's albums.
@@ -100,7 +104,7 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的QQ号");
   run.clear_rows();
   const Text account = log_in(run, owner);
-  if (account.empty()) return run.refuse("没有登录QQ，无法获取相册。");
+  if (account.empty()) return;
   Text list = first_list(run, owner, account);
   const bool whole = number(json_value(list, "pic_num")) >= number(json_value(list, "albumnum"));
   if (!whole || !contains(list, "\"allowAccess\"")) {

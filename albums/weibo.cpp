@@ -20,7 +20,11 @@ bool log_in(AlbumRun& run) {
                                          .needs_user = std::not_fn(is_logged_in),
                                          .hint = "先登录新浪微博再操作",
                                          .settle = std::chrono::seconds(3)}});
-  return page.end == BrowserPage::End::ready;
+  if (page.end == BrowserPage::End::ready) return true;
+  run.status({});
+  run.refuse(page.end == BrowserPage::End::unreachable ? "新浪微博没有响应，请稍后再试。"
+                                                       : "没有登录新浪微博，无法下载相册。");
+  return false;
 }
 
 std::vector<Album> album_pages(AlbumRun& run) {
@@ -31,10 +35,7 @@ std::vector<Album> album_pages(AlbumRun& run) {
       albums.push_back({.title = id, .url = "https://" + mark + id + "/photos"});
   if (albums.empty()) {
     run.refuse("请输入正确的新浪微博相册地址！\r\n\r\n如：http://" + mark + "1005051234567890/photos");
-  } else if (!log_in(run)) {
-    run.status({});
-    run.refuse("没有登录新浪微博，无法下载相册。");
-  } else {
+  } else if (log_in(run)) {
     run.log_time("开始下图");
   }
   return albums;

@@ -56,8 +56,8 @@ std::vector<Text> yahoo_items(Crawl& crawl, View page) {
 }
 
 bool find_eelly_store(Crawl& crawl) {
-  const Text mark = "STORE_ID = \"",
-             store = piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
+  const Text mark = "STORE_ID = \"";
+  const Text store = piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
   crawl.list = "https://" + host_of(crawl.wish.address) + "/index.php?app=store&act=search&id=" + store;
   return !store.empty();
 }

@@ -106,6 +106,30 @@ TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
       }
 }
 
+TEST(AlbumLogins, AnOutageIsNotTheUsersFault) {
+  struct LeavingUser : AlbumWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+      BrowserPage page = AlbumWorld::get(request, stop);
+      if (page.end == BrowserPage::End::ready) page = {.end = BrowserPage::End::closed};
+      return page;
+    }
+  };
+  const auto message = [](const std::string& site) {
+    LeavingUser world;
+    std::istringstream options(read_file(shops() / site / "albums.txt").value());
+    read_options(options, world.order);
+    world.run(*sites.at(site), sites.at(site)->list ? AlbumWork::list : AlbumWork::download);
+    return world.messages.at(0);
+  };
+  for (const auto& [site, login] :
+       {std::pair("weibo", "weibo.com/"), {"qq", "user.qzone.qq.com/123456789"}}) {
+    TestShop shop(site);
+    EXPECT_TRUE(contains(message(site), "没有登录"));
+    shop.answer(login, {.status = 503});
+    EXPECT_TRUE(contains(message(site), "没有响应"));
+  }
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   AlbumWorld world;
