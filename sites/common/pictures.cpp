@@ -146,8 +146,10 @@ class PictureStep {
                     .width = known->width,
                     .height = known->height,
                     .earlier = known->file};
-    if (known->file.empty())
-      return too_small(fetched) || came_.contains(known->came) ? std::optional(fetched) : std::nullopt;
+    if (known->file.empty()) {
+      const bool left_out = too_small(fetched) || came_.contains(known->came) || equal_picture(known->came);
+      return left_out ? std::optional(fetched) : std::nullopt;
+    }
     came_.insert(known->came);
     std::optional<Bytes> bytes = read_file(known->file);
     if (!bytes) return std::nullopt;
@@ -239,9 +241,11 @@ class PictureStep {
 
   const Path* equal_picture(const Text& digest) const {
     if (!orders_.no_duplicates) return nullptr;
+    const bool like_main = kind_ == Kind::description && !work_.site.description_rules.repeats_main_pictures;
     for (const Kind kind : {Kind::main, Kind::sku, Kind::description, Kind::mobile, Kind::other}) {
+      const bool counts = kind == kind_ || kind_ == Kind::other || (kind == Kind::main && like_main);
       const auto known = work_.digests.find({kind, digest});
-      if ((kind == kind_ || kind_ == Kind::other) && known != work_.digests.end()) return &known->second;
+      if (counts && known != work_.digests.end()) return &known->second;
     }
     return nullptr;
   }

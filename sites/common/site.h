@@ -99,8 +99,9 @@ struct DescriptionRules {
   bool own_schemes = false;  // they keep https where the shop has it; else all is http
   int digits = 3;            // of the pictures' names
   bool always_jpg = false;
-  bool size_filter_alone = false;  // also without the duplicate filter
-  bool each_once = false;          // an address that comes again shows the file that it has
+  bool size_filter_alone = false;     // also without the duplicate filter
+  bool each_once = false;             // an address that comes again shows the file that it has
+  bool repeats_main_pictures = true;  // the duplicate filter leaves them in
 };
 
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

@@ -1,9 +1,8 @@
 #include "sites/taobao/batch_tables.h"
 
 #include <algorithm>
-#include <set>
 
-#include "sites/taobao/csv_properties.h"
+#include "sites/taobao/colour_pictures.h"
 #include "sites/taobao/page_cuts.h"
 #include "toolkit/links.h"
 #include "toolkit/records.h"
@@ -17,26 +16,63 @@ Text attributes(View page) {
   return trim(text);
 }
 
-// As the seller calls them, with or without a picture; else those that have one.
-std::vector<SaleValue> colours_of(View page, const std::vector<SaleValue>& values) {
-  std::vector<SaleValue> colours;
-  for (const auto& [id, name] : script_object(page, "propertyMemoMap")) {
-    const auto value = std::ranges::find(values, id, &SaleValue::id);
-    colours.push_back({.id = id, .name = name, .picture = value == values.end() ? Text{} : value->picture});
-  }
-  if (colours.empty())
-    std::ranges::copy_if(values, std::back_inserter(colours),
-                         [](const SaleValue& value) { return !value.picture.empty(); });
-  if (colours.empty()) colours.emplace_back();
-  return colours;
+// A colour, and the sizes of it that can be bought.
+struct Article {
+  Text id{}, colour{}, picture{};
+  struct Size {
+    Text name, price;
+  };
+  std::vector<Size> sizes{};
+};
+
+// "1627207:28341" and "20549:44", or on 1688 "黑色" and "XL".
+std::vector<Text> values_of(const Text& sku) {
+  return split(sku, contains(sku, "&gt;") ? "&gt;" : ";");
 }
 
-// The names of the other things chosen with this colour.
-Text size_of(const Text& sku, const SaleValue& colour, const std::vector<SaleValue>& values) {
-  Text names;
-  for (const SaleValue& value : values)
-    if (value.id != colour.id && contains(sku, ";" + value.id + ";")) names += value.name + " ";
-  return names.empty() && !contains(sku, ":") ? sku : trim(names);  // 1688 calls them by name
+// Which of those is the colour: one that has a picture, or the property that Taobao calls so.
+std::size_t place_of_colours(const std::vector<JsonMember>& skus, const std::vector<Article>& shown) {
+  const auto is_colour = [&](const Text& value) {
+    return value.starts_with("1627207:") || std::ranges::find(shown, value, &Article::id) != shown.end();
+  };
+  for (const JsonMember& sku : skus) {
+    const std::vector<Text> values = values_of(sku.key);
+    const auto colour = std::ranges::find_if(values, is_colour);
+    if (colour != values.end()) return static_cast<std::size_t>(colour - values.begin());
+  }
+  return Text::npos;
+}
+
+std::vector<Article> articles_of(const Item& item) {
+  std::vector<Article> articles;
+  for (const auto& [id, name, picture] : shown_colours(item.page, item.link))
+    articles.push_back({id, name, picture});
+  const std::vector<SaleValue> known = sale_values(item.page);
+  const auto name_of = [&](const Text& value) {
+    const auto found = std::ranges::find(known, value, &SaleValue::id);
+    return found != known.end() ? found->name : contains(value, ":") ? Text{} : value;
+  };
+  const Text own_names = piece(item.page, "propertyMemoMap", "}");  // the seller's
+
+  const std::vector<JsonMember> skus = script_object(item.page, "skuMap");
+  const std::size_t place = place_of_colours(skus, articles);
+  for (const auto& [ids, sku] : skus) {
+    Text colour, size;
+    for (std::size_t i = 0; const Text& value : values_of(ids)) {
+      if (i++ == place) {
+        colour = value;
+      } else {
+        size += name_of(value) + " ";
+      }
+    }
+    auto article = std::ranges::find(articles, colour, &Article::id);
+    if (article == articles.end()) {
+      const Text own_name = json_value(own_names, colour);
+      article = articles.insert(article, {colour, own_name.empty() ? name_of(colour) : own_name});
+    }
+    article->sizes.push_back({trim(size), json_value(sku, "price")});
+  }
+  return articles;
 }
 
 Text article_row(const Item& item, const Text& colour, const Text& size) {
@@ -53,10 +89,6 @@ Text article_row(const Item& item, const Text& colour, const Text& size) {
 void add_sku_rows(Item& item) {
   const Settings& settings = item.settings();
   if (!settings.store.records.xx14 || !settings.options.sku_pictures) return;
-  const std::vector<SaleValue> values = sale_values(item.page);
-  const std::vector<SaleValue> colours = colours_of(item.page, values);
-  const std::vector<JsonMember> skus = script_object(item.page, "skuMap");
-
   // What the line above says, too, is left out.
   Text rows;
   std::vector<Text> row{item.record_title, http_form(item.link), attributes(item.page), {}, {}, {}, {}};
@@ -64,18 +96,17 @@ void add_sku_rows(Item& item) {
     rows += (rows.empty() ? "" : "\r\n") + table_row(row);
     row.assign(row.size(), {});
   };
-  for (const SaleValue& colour : colours) {
-    row[3] = http_form(complete_address(item.link, colour.picture));
-    row[4] = colour.name;
-    const std::size_t before = rows.size();
-    for (const auto& [ids, sku] : skus) {
-      if (!colour.id.empty() && !contains(ids, ";" + colour.id + ";")) continue;
-      row[5] = size_of(ids, colour, values);
-      row[6] = json_value(sku, "price");
+  for (const Article& article : articles_of(item)) {
+    row[3] = http_form(complete_address(item.link, article.picture));
+    row[4] = article.colour;
+    for (const auto& [size, price] : article.sizes) {
+      row[5] = size;
+      row[6] = price;
       add();
     }
-    if (rows.size() == before) add();
+    if (article.sizes.empty()) add();
   }
+  if (rows.empty()) add();
   item.add_rows("SKU记录.xls", "商品标题\t网址\t类目属性\t颜色图片\t颜色名称\t尺码\t价格", rows);
 }
 
@@ -83,14 +114,12 @@ void add_article_rows(Item& item) {
   if (!item.settings().store.batch.dd10) return;
   Text rows = article_row(item, {}, {});
   const Text front = item.settings().store.naming.文件夹标题前 + item.article_number + "_";
-  for (const SavedPicture& picture : item.saved()) {
-    const Text name = title_to_file_name(picture.name);
-    if (picture.kind != Kind::sku || picture.file.empty() || name.empty()) continue;
+  for (const Article& article : articles_of(item)) {
+    const Text name = title_to_file_name(article.colour);
+    if (name.empty()) continue;
     rows += article_row(item, front + name, {});
-    std::set<Text> sizes;
-    for (const Text& mark : {name + "\\u0026gt;", " " + name + " \","})
-      for (const Text& size : entries(item.page, mark))
-        if (sizes.insert(size).second) rows += article_row(item, front + name, front + name + "_" + size);
+    for (const Article::Size& size : article.sizes)
+      if (!size.name.empty()) rows += article_row(item, front + name, front + name + "_" + size.name);
   }
   item.add_rows("Kolvane.xls", "地址\t原商品ID\t货号\t前缀\tSKU\t子SKU\t尺寸SKU\t价格\t商品名称", rows);
 }

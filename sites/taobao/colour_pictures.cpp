@@ -39,34 +39,35 @@ constexpr ColourList colour_lists[] = {
 };
 
 // Tmall tells pictures and names elsewhere in the page, by the number of the colour.
-RemotePicture colour_by_number(View page, const Text& number) {
-  RemotePicture colour;
+SaleValue colour_by_number(View page, const Text& number) {
+  SaleValue colour;
   std::vector<Text> values = page_values(page, number + ";");
   values.push_back(text_between_markers(page, number + "\":{\"colorMaterialImg\":\"", "\""));
   for (Text& value : page_values(page, "\"" + number)) values.push_back(std::move(value));
   for (const Text& value : values) {
     const bool is_picture = names_picture(value);
-    Text& told = is_picture ? colour.url : colour.name;
+    Text& told = is_picture ? colour.picture : colour.name;
     if (told.empty() && (is_picture || !contains(value, "{"))) told = value;
   }
   return colour;
 }
 
-RemotePicture colour_of(View entry, const ColourList& list, View page) {
+SaleValue colour_of(View entry, const ColourList& list, View page) {
   const Text number = text_between_markers(entry, "data-value=\"", "\"");
-  RemotePicture colour = contains(number, ":") ? colour_by_number(page, number) : RemotePicture{};
+  SaleValue colour = contains(number, ":") ? colour_by_number(page, number) : SaleValue{};
   std::vector<RemotePicture> own = pictures(entry, {.cut_at = {")", "'", "&quot;"}});
   std::erase_if(own, [](const RemotePicture& picture) {
     return !names_picture(picture.url) || contains(picture.url, "lazyload.png");
   });
-  if (colour.url.empty() && !own.empty()) colour.url = own[std::min(list.large, own.size() - 1)].url;
+  if (colour.picture.empty() && !own.empty()) colour.picture = own[std::min(list.large, own.size() - 1)].url;
   for (const Cut& name : list.names)
     if (colour.name.empty()) colour.name = text_between_markers(entry, name.begin, name.end);
+  colour.id = contains(number, ":") ? number : colour.name;
   return colour;
 }
 
-std::vector<RemotePicture> listed_colours(View text, const ColourList& list, View page) {
-  std::vector<RemotePicture> colours;
+std::vector<SaleValue> listed_colours(View text, const ColourList& list, View page) {
+  std::vector<SaleValue> colours;
   for (const Text& block : entries(text, list.sign, "</ul>")) {
     for (const Text& entry : entries(block, "<li", "</li>")) colours.push_back(colour_of(entry, list, page));
     if (!list.in_parts) break;
@@ -75,17 +76,17 @@ std::vector<RemotePicture> listed_colours(View text, const ColourList& list, Vie
 }
 
 // A colour as an object of a script.
-RemotePicture scripted_colour(View json) {
-  RemotePicture colour;
+SaleValue scripted_colour(View json) {
+  SaleValue colour;
   for (const auto& [key, value] : json_members(json)) {
-    if (colour.url.empty() && names_picture(value)) colour.url = value;
-    if (key == "name" || key == "propertyValueDisplayName") colour.name = value;
+    if (colour.picture.empty() && names_picture(value)) colour.picture = value;
+    if (key == "name" || key == "propertyValueDisplayName") colour.id = colour.name = value;
   }
   return colour;
 }
 
-std::vector<RemotePicture> scripted_colours(View page) {
-  std::vector<RemotePicture> colours;
+std::vector<SaleValue> scripted_colours(View page) {
+  std::vector<SaleValue> colours;
   for (const Text& property : json_items(json_value(page, "skuProps")))
     for (const Text& colour : json_items(json_value(property, "value")))
       colours.push_back(scripted_colour(colour));
@@ -94,10 +95,10 @@ std::vector<RemotePicture> scripted_colours(View page) {
   return colours;
 }
 
-std::vector<RemotePicture> with_pictures(std::vector<RemotePicture> colours) {
-  std::erase_if(colours, [](const RemotePicture& colour) { return colour.url.empty(); });
-  for (RemotePicture& colour : colours) {
-    colour.url = full_size(colour.url);
+std::vector<SaleValue> with_pictures(std::vector<SaleValue> colours) {
+  std::erase_if(colours, [](const SaleValue& colour) { return colour.picture.empty(); });
+  for (SaleValue& colour : colours) {
+    colour.picture = full_size(colour.picture);
     colour.name = rewritten(colour.name, {{"\"", "）"}, {"(", "（"}, {")", "）"}});
   }
   return colours;
@@ -105,7 +106,7 @@ std::vector<RemotePicture> with_pictures(std::vector<RemotePicture> colours) {
 
 }  // namespace
 
-std::vector<RemotePicture> colour_pictures(View page, View link) {
+std::vector<SaleValue> shown_colours(View page, View link) {
   // These signs mean other things, too.
   Text text = replace(page, "tb-img-alias", "");
   if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");
@@ -116,4 +117,10 @@ std::vector<RemotePicture> colour_pictures(View page, View link) {
   for (const ColourList& list : lists)
     if (auto colours = with_pictures(listed_colours(text, list, page)); !colours.empty()) return colours;
   return with_pictures(scripted_colours(page));
+}
+
+std::vector<RemotePicture> colour_pictures(View page, View link) {
+  std::vector<RemotePicture> pictures;
+  for (const SaleValue& colour : shown_colours(page, link)) pictures.push_back({colour.picture, colour.name});
+  return pictures;
 }

@@ -15,12 +15,12 @@ constexpr View usual_category = "124750015";
 // Where a page tells the price; the first that holds a number counts.
 struct PriceForm {
   View begin, end;
-  bool with_description = false;  // the page names one, too
-  bool behind_amount = false;     // "2,35.00": from two pieces on
+  bool on_tmall = false;       // others show "&yen;" in advertisements
+  bool behind_amount = false;  // "2,35.00": from two pieces on
 };
 constexpr PriceForm price_forms[] = {
-    {"&yen;", "</span>", true},
     {"defaultItemPrice\":\"", "\"", true},
+    {"&yen;", "</span>", true},
     {"tb-rmb-num\">", "<"},
     {"priceRange\":[[", "]", false, true},
     {"price-now\">", "<", false, true},
@@ -69,7 +69,7 @@ bool is_item_page(const Item& item) {
 }
 
 bool names_description(View page) {
-  return contains_any(page, {"descUrl", "tfsUrl", "data-tfs-url"}, Case::any);
+  return contains_any(page, {"descUrl", "tfsUrl"}, Case::any);
 }
 
 bool is_shop_page(View page) {
@@ -97,14 +97,13 @@ Text seller_place(Item& item) {
   return without_blanks(piece(page, "delivery-addr\">", "</span>"));
 }
 
-// "浙江杭州" or "广东省 汕头市".
+// "浙江杭州" or "广东省 汕头市"; a city like 上海 is its own province.
 void add_place(PackageRow& row, View told) {
-  const Text joined = rewritten(Text(told), {{"省"}, {"市"}, {" "}});
-  View place = joined;
-  constexpr std::size_t two_characters = 4;
-  row["location_state"].text = shorten(place, two_characters);
-  while (place.size() > two_characters) place.remove_prefix(first_character(place).size());
-  row["location_city"].text = place;
+  const Text place = rewritten(Text(told), {{"省"}, {"市"}, {" "}});
+  const bool is_long = place.starts_with("黑龙江") || place.starts_with("内蒙古");
+  const Text province = shorten(place, is_long ? 6 : 4), city = place.substr(province.size());
+  row["location_state"].text = province;
+  row["location_city"].text = city.empty() ? province : city;
 }
 
 // The certificates of an item, as tools store them; a page tells only the number of the safety mark.
@@ -169,7 +168,7 @@ Text item_title(View page) {
 
 double item_price(View page) {
   for (const PriceForm& form : price_forms) {
-    if (form.with_description && !names_description(page)) continue;
+    if (form.on_tmall && !contains(page, "//mdskip.")) continue;
     const Text told = piece(page, form.begin, form.end);
     const double price = number(form.behind_amount && contains(told, ",") ? piece(told, ",", ",") : told);
     if (price > 0) return price;
@@ -182,6 +181,7 @@ double item_price(View page) {
 Text seller_nick(const Item& item) {
   Text nick = piece(item.page, "data-nick=\"", "\"");
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
+  if (nick.empty()) nick = json_value(item.page, "storeName");  // AliExpress
   nick = trim(replace(nick, "&nbsp;", ""));
   return contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick;
 }
@@ -214,7 +214,8 @@ void export_data_package(Item& item) {
   PackageRow row = package_row(item);
   const double price = item_price(item.page);
   if (price > 0)
-    row["price"].text = apply_price_arithmetic(price, options.price_operation, options.price_operand);
+    row["price"].text = item.price =
+        apply_price_arithmetic(price, options.price_operation, options.price_operand);
   row["num_id"].text = item.id;
   row["subtitle"].text = selling_point(item.page);
   row["foodparame"].text = food_facts(item.page);

@@ -6,7 +6,7 @@
 #include "sites/common/site.h"
 
 struct SaleValue {  // a colour or size that can be chosen
-  Text id{};        // pid:vid
+  Text id{};        // pid:vid; of a colour on 1688 its name
   Text name{}, picture{};
 };
 std::vector<SaleValue> sale_values(View page);

@@ -44,13 +44,9 @@ const PageProfile tmall_page{
     .reloads = 5,
 };
 
-bool is_number(View text) {
-  return !text.empty() && text.find_first_not_of(decimal_digits) == View::npos;
-}
-
 Text id_in_query(View link) {
   const Text id = text_between_markers(replace(link, "?", "&") + "&", "&id=", "&");
-  return is_number(id) ? id : Text{};
+  return id.substr(0, id.find_first_not_of(decimal_digits));
 }
 
 // Or the page's own name: 123.htm, on AliExpress also words_123.html.
@@ -58,7 +54,7 @@ Text item_id(View link) {
   if (const Text id = id_in_query(link); !id.empty()) return id;
   const Text page = find_text_from_end(link, ".htm", "/");
   const Text number = page.substr(page.rfind('_') + 1);
-  return is_number(number) ? number : Text{};
+  return number.find_first_not_of(decimal_digits) == Text::npos ? number : Text{};
 }
 
 // Logins and checks have a title, too. They come in place of the page or by a redirect.
@@ -160,6 +156,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_videos = nullptr;
     site.mobile_pictures = nullptr;
   }
+  site.description_rules.repeats_main_pictures = contains(link, ".1688.");
   if (contains(link, ".tmall.") && run.host.settings().store.batch.dd2) {
     site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_page}; };
     site.page.browser_first = true;

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "sites/common/csv_package.h"
 #include "sites/taobao/main_pictures.h"
 #include "tests/support/item_world.h"
@@ -53,9 +55,9 @@ TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
     Text page;
     double price;
   } const cases[] = {
-      {"descUrl <i>&yen;12.00 - 18.00</span>", 12},
-      {"descUrl &yen;</em> \"defaultItemPrice\":\"15.50 - 20\"", 15.5},
-      {"g_config.dynamicScript( &yen;7</span> <em class=\"tb-rmb-num\">99.00 - 120</em>", 99},
+      {"'//mdskip.taobao.com/' <i>&yen;12.00 - 18.00</span>", 12},
+      {"'//mdskip.taobao.com/' <i>&yen;9.9</span> \"defaultItemPrice\":\"15.50 - 20\"", 15.5},
+      {"descUrl <i>&yen;9.9</span> <em class=\"tb-rmb-num\">99.00 - 120</em>", 99},
       {"priceRange\":[[2,35.00],[10,33.00]]", 35},
       {"<i class=\"price-now\">8.8</i>", 8.8},
       {"'refPrice':'', \"price\":\"6.5\"", 6.5},
@@ -166,6 +168,23 @@ TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
       "tri_c_code%22%20%3A%20%222015%22%20%7D");
   for (const Text& name : {m1, m2, red})
     EXPECT_TRUE(std::filesystem::exists(package.parent_path() / package.stem() / (name + ".tbi"))) << name;
+}
+
+TEST(TaobaoPackage, TellsProvinceAndCity) {
+  const std::array<Text, 3> places[]{{"黑龙江哈尔滨", "黑龙江", "哈尔滨"},
+                                     {"内蒙古呼和浩特", "内蒙古", "呼和浩特"},
+                                     {"河北石家庄", "河北", "石家庄"},
+                                     {"上海", "上海", "上海"}};
+  for (const auto& [place, province, city] : places) {
+    ShoeShop shop;
+    shop.page("item.taobao.com/item.htm", replace(shoe_page, "浙江杭州", place));
+    ItemWorld world;
+    world.run(shoe_shop, "http://item.taobao.com/item.htm?id=5");
+    std::map<Text, Text> row =
+        columns(world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包.csv"));
+    EXPECT_EQ(gbk_to_utf8(row["location_state"]), gbk_to_utf8(province));
+    EXPECT_EQ(gbk_to_utf8(row["location_city"]), gbk_to_utf8(city));
+  }
 }
 
 TEST(TaobaoPackage, OfOneItemLiesWithItAndASecondRunChangesNothing) {

@@ -3,10 +3,10 @@
 
 #include "sites/sites.h"
 #include "tests/support/item_world.h"
+#include "tests/support/test_picture.h"
 #include "tests/support/test_shop.h"
 
 namespace {
-
 
 // Those of the item and of its package; the batch's tables grow with each run.
 std::map<std::string, Bytes> item_files(const ItemWorld& world) {
@@ -48,11 +48,32 @@ TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   ItemWorld world;
   world.wishes.store.batch.dd10 = true;
   world.wishes.store.naming.文件夹标题前 = "KV";
+  world.wishes.options.price_operation = "乘";
+  world.wishes.options.price_operand = 2;
   world.run(download_taobao_family_item, "https://detail.1688.com/offer/610.html");
   const Text front = "http://detail.1688.com/offer/610.html\t\"'610\"\tT/9\tKV\tKVT/9\t",
              end = "\t35\t厂家直销T恤\r\n";
-  EXPECT_TRUE(contains(text_of(world, "Kolvane.xls"), front + "\t" + end + front + "KVT/9_黑色\t" + end));
+  const Text black = front + "KVT/9_黑色\t";
+  EXPECT_TRUE(contains(
+      text_of(world, "Kolvane.xls"),
+      front + "\t" + end + black + end + black + "KVT/9_黑色_M" + end + black + "KVT/9_黑色_XL" + end));
+  EXPECT_TRUE(contains(text_of(world, "下图记录.xls"), "\t70\tT/9\t"));  // as the data package has it
   EXPECT_NE(text_of(world, "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg"), "missing");
+}
+
+TEST(TaobaoItem, ShowsItsMainPicturesInTheDescriptionWithoutCopies) {
+  const Reply picture{.body = test_picture(400, 300), .type = "image/jpeg"};
+  TestShop shop("taobao");
+  shop.answer("gd1.alicdn.com/main1_800x800.jpg", picture);
+  shop.answer("img.alicdn.com/d1.jpg", picture);
+  ItemWorld world;
+  world.wishes.options.filter_duplicates = true;
+  for (int run = 0; run < 2; ++run) {
+    world.run(download_taobao_family_item, "https://item.taobao.com/item.htm?id=520");
+    const Text page = text_of(world, "女鞋 春款 平底-单鞋/细节图/详情.html");
+    EXPECT_TRUE(contains(page, "<img src=\"../主图/1.jpg\"")) << gbk_to_utf8(page);
+  }
+  EXPECT_EQ(shop.requests_for("img.alicdn.com/d1.jpg"), 1);
 }
 
 const Text item_page =
