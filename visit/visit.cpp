@@ -35,11 +35,12 @@ bool is_login_address(View address) {
   return host.starts_with("login.") || host.starts_with("passport.");
 }
 
-// It may come as a JSON string.
+// It may come as a JSON string, and begin with plain words.
 bool is_html(View text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
   if (text.starts_with('"')) text.remove_prefix(1);
-  return text.starts_with('"') || text.starts_with('<') || begins_with(text, "\\u003c");
+  const bool is_json = text.starts_with('{') || text.starts_with('[');
+  return text.starts_with('"') || (!is_json && contains_any(text, {"<", "\\u003c"}, Case::any));
 }
 
 }  // namespace
