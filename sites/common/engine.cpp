@@ -72,6 +72,11 @@ void save_videos(Work& work, const KindStep& step) {
   if (!step.videos || !work.settings().options.videos) return;
   for (const Video& video : step.videos(work)) {
     if (video.url.empty() || !work.going()) continue;
+    if (contains(video.url, ".m3u8", Case::any)) {  // only a list of the film's pieces
+      work.counter("视频是分段播放的，无法下载");
+      ++work.outcome.failed;
+      continue;
+    }
     work.counter(step.video_status);
     const Text name = video.name.empty() ? work.title + Text(step.video_letter) : video.name;
     work.save(video.url, work.place(work.folder(step.kind), name + video_extension_from_url(video.url)));

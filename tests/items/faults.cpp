@@ -238,6 +238,19 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   EXPECT_EQ(shop.requests().size(), seen + 4);  // the page and x.jpg
 }
 
+TEST(Faults, AListOfAFilmsPiecesIsToldAndHoldsNoLink) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  shop.page("img.test.com/film.m3u8", "#EXTM3U\nfilm_1.ts\n");
+  ItemWorld world;
+  Site site = test_site();
+  site.main_videos = [](Item&) { return std::vector{Video{"//img.test.com/film.m3u8?token=1"}}; };
+  const Outcome outcome = plain(world).run(site, link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 1);
+  EXPECT_EQ(world.files().size(), 6u);  // the pictures
+}
+
 TEST(Faults, AServerThatNeverAnswersIsNotAskedForEveryPicture) {
   TestShop shop("none");
   Text gallery = "\"//img.test.com/good.jpg\"";
