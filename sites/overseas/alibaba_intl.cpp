@@ -22,7 +22,7 @@ void read_page(Item& item) {
   item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   if (item.id.empty()) item.id = "000" + std::to_string(item.place_in_list());
   item.article_number = item.item_code = item.id;
-  item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
+  item.title = rewritten(before(text_between_markers(item.page, "<title>", "</"), " - "),
                          {{"/", "／"}, {"Wholesale ", "", Case::any}, {"&#39;", "'"}, {"#39;", "'"}});
 }
 
@@ -32,21 +32,24 @@ std::vector<RemotePicture> in_full_size(std::vector<RemotePicture> pictures) {
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  const Text list = piece(item.page, "<ul class=\"inav util-clearfix\"", "</ul>");
-  return in_full_size(pictures(
-      list.empty() ? before(piece(item.page, " class=\"pic\"", "data-role=\"thumb\""), "</ul>") : list,
-      {.each = " src=\""}));
+  Text list = text_between_markers(item.page, "<ul class=\"inav util-clearfix\"", "</ul>");
+  if (const std::size_t first = find(item.page, " class=\"pic\""); list.empty() && first != Text::npos)
+    list = before(before(item.page.substr(first), "</ul>"), "data-role=\"thumb\"");
+  return in_full_size(pictures(list, {.each = " src=\""}));
 }
 
-// Colours show themselves as pictures of 30 pixels, whatever stands around them.
+// Pages show colours in one of three ways. Flags of countries are of the same size, but written otherwise.
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  std::vector<RemotePicture> colours;
-  for (const Text& tag : entries(item.page, "<img ", ">")) {
-    const Text plain = replace(tag, "\"", "");
-    if (number(piece(plain, "width=", " ")) == 30 && number(piece(plain, "height=", " ")) == 30)
-      colours.push_back(
-          {text_between_markers(tag, "src=\"", "\""), text_between_markers(tag, "alt=\"", "\"")});
+  std::vector<RemotePicture> colours, older_colours;
+  for (const Text& tag : entries(replace(item.page, "<img ", "<img ", Case::any), "<img ", ">")) {
+    const Text name = text_between_markers(tag, "alt=\"", "\"");
+    const RemotePicture colour{
+        text_between_markers(tag, "src=\"", "\""),
+        name.empty() ? replace(text_between_markers(tag, "alt=", " "), "\"", "") : name};
+    if (begins_with(tag, "width=\"30\" height=\"30\" src=\"")) colours.push_back(colour);
+    if (contains(tag + ">", " width=30 height=30>", Case::any)) older_colours.push_back(colour);
   }
+  if (colours.empty()) colours = older_colours;
   if (colours.empty())
     colours =
         pictures(text_between_markers(item.page, "Color:</dt>", "</dd>"), {.name = {.begin = "alt=\""}});

@@ -23,7 +23,7 @@ Text address_of(const Item& item, const Text& id) {
 
 void read_page(Item& item) {
   item.id = id_in_link(item.link, path_mark(item));
-  if (item.id.empty()) item.id = id_in_link(item.page, path_mark(item));
+  if (item.id.empty()) item.id = id_in_link(piece(item.page, canonical, "\""), "/dp/", "/gp/product/");
   if (item.id.empty()) return item.give_up();
   if (!contains(item.page, canonical))
     if (const Text& page = item.ask(address_of(item, item.id), {canonical}, Lacking::is_fine); !page.empty())
@@ -32,8 +32,8 @@ void read_page(Item& item) {
   item.record_note = "\r\nhttp:" + address_of(item, item.id);
 
   item.title = json_string_behind(item.page, "],\"title\":\"");
-  if (item.title.empty())
-    item.title = strip_html_to_text("<" + piece(item.page, "id=\"productTitle\"", "</"));
+  const Text heading = piece(item.page, "id=\"productTitle\"", "</");
+  if (item.title.empty()) item.title = strip_html_to_text(heading.substr(heading.find('>') + 1));
   for (const View shop : {"Amazon.com: ", "Amazon.com : "})
     if (item.title.empty()) item.title = text_between_markers(item.page, shop, ":");
 }
@@ -71,7 +71,8 @@ Text large_swatch(const Text& small) {
 Text colour_id(const Item& item, const Text& colour) {
   const Text id = text_between_markers(colour, "data-defaultAsin=\"", "\"");
   if (!id.empty()) return id;
-  return contains(colour, "data-dp-url=\"\"") ? item.id : id_in_link(colour, "/dp/", "/gp/product/");
+  if (contains(colour, "data-dp-url=\"\"")) return item.id;
+  return id_in_link(replace(colour, "\"", "#"), "/dp/", "/gp/product/");  // a link ends at its quote
 }
 
 // Sizes are listed like colours where an item has no colours.
@@ -81,11 +82,11 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   for (const Text& colour : entries(item.page, Text(tag) + mark, "</li>")) {
     const View name = contains(colour, "to select") ? "to select" : "alt=\"";
-    const Text id = colour_id(item, colour);
+    const Text told = trim(before(piece(colour, name, "\""), ".jpg")), id = colour_id(item, colour);
     const auto swatches = shown_pictures(colour);
     const Text small = swatches.empty() ? Text{} : swatches.front().address;
     colours.push_back({.url = large_swatch(small),
-                       .name = trim(before(piece(colour, name, "\""), ".jpg")),
+                       .name = told.empty() ? std::to_string(colours.size() + 1) : told,
                        .record_url = small,
                        .page = id.empty() ? Text{} : address_of(item, id)});
   }

@@ -25,6 +25,12 @@ Text paragraphs(View json) {
   return html;
 }
 
+// Addresses stand within paragraphs, too.
+bool begins_value(View json, std::size_t at) {
+  const View in_front = json.substr(0, at);
+  return in_front.ends_with('"') && !in_front.ends_with("\\\"");
+}
+
 Text description(Item& item) {
   const Text id = text_between_markers(item.page, "key_id=\"", "\"");
   if (id.empty()) return {};
@@ -35,8 +41,9 @@ Text description(Item& item) {
       "\\/", "/");
   Text html;
   std::size_t done = 0;
-  for (std::size_t at; (at = find(answer, "//", done)) != Text::npos;) {
+  for (std::size_t at = 0; (at = find(answer, "//", at)) != Text::npos; at += 2) {
     const std::size_t begin = address_begin(answer, at);
+    if (!begins_value(answer, begin)) continue;
     const Text address = before(View(answer).substr(begin), "\"");
     html += paragraphs(View(answer).substr(done, begin - done)) + picture_lines({{address}});
     done = begin + address.size();

@@ -15,7 +15,7 @@ PageRequest page_after_login(Item& item) {
 
 std::vector<Video> main_videos(Item& item) {
   const Text id = json_value(item.page, "videoId");
-  if (id.empty()) return {};
+  if (number(id) == 0) return {};
   return {{alibaba_video(item, "videos", id), item.title}};
 }
 

@@ -1,5 +1,6 @@
 // Mgebuy: an interface tells all about an item and names the page of its description.
 #include "sites/sites.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 const Site download_mgebuy_item{
@@ -20,7 +21,9 @@ const Site download_mgebuy_item{
     .description =
         [](Item& item) {
           const Text page = json_value(item.page, "pcDetailUrl");
-          return page.empty() ? Text{} : item.ask(page, {any_html});
+          if (page.empty()) return Text{};
+          // Its head names a picture for those who share it.
+          return remove_parts(remove_scripts(item.ask(page, {any_html})), "<meta", ">");
         },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines},
 };
