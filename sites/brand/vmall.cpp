@@ -41,7 +41,9 @@ Text description(Item& item) {
                 .body = sku},
                {"rdDetailInfo", "prddetailinfo", "detail\""});
   // The HTML, or an object that holds it.
-  const Text info = json_value(answer, "prddetailinfo");
+  const Text key = "prddetailinfo";  // in letters of any case
+  const std::size_t at = std::min(find(answer, key, 0, Case::any), answer.size());
+  const Text info = json_value(answer, View(answer).substr(at, key.size()));
   return info.empty() || info.starts_with('{') ? json_value(info.empty() ? answer : info, "detail") : info;
 }
 

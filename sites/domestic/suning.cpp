@@ -53,15 +53,24 @@ std::vector<Video> description_videos(Item& item) {
   return {{"http" + find_text_from_end(details(item.page), ".mp4", "http") + ".mp4", item.id + "_B"}};
 }
 
+Text eighteen_digits(const Text& number) {
+  const Text padded = Text(18, '0') + number;
+  return padded.substr(padded.size() - 18);
+}
+
+// By shop and item, by the item alone, or by its whole number. A short answer tells that there is none.
 Text description_from_interface(Item& item) {
-  const Text address =
-      "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_000000000" + item.id + "_";
-  const Text& code = item.value("shop code");
-  const Text key = "detailUrl",
-             own = code.empty() ? Text{} : item.ask(address + code + ".html", {key}, Lacking::is_fine);
-  const Text html = json_value(own, key);
-  if (html.size() >= 30) return html;  // a shorter one tells that there is none
-  return json_value(item.ask(address + ".html", {key}), key);
+  const Text site = "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_", key = "detailUrl";
+  const Text usual = "000000000" + item.id, whole = eighteen_digits(item.id), shop = item.value("shop code");
+  std::vector<Text> places{usual + "_" + shop, usual + "_"};
+  if (whole.size() < usual.size()) places.push_back(whole + "_" + shop);
+  Text html;
+  for (const Text& place : places) {
+    const Lacking lacking = &place == &places.back() ? Lacking::holds : Lacking::is_fine;
+    html = json_value(item.ask(site + place + ".html", {key}, lacking), key);
+    if (html.size() >= 30) break;
+  }
+  return html;
 }
 
 Text description(Item& item) {
@@ -82,16 +91,15 @@ std::vector<Review> review_page(Item& item, int number) {
   Text part = text_between_markers(item.page, "\"PartNumber\":\"", "\"");
   if (part.empty()) part = text_between_markers(item.page, "\"ninePartNumber\":\"", "\"");
   if (part.empty()) part = shop_in(item);
-  part.insert(0, 18, '0');
   const bool all = item.settings().store.comments.所有评论;
   const Text key = "commodityReviews";
-  const Text list = rewritten(
-      item.ask("https://" + item.host("reviews", "review.suning.com") +
-                   "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") + "-" +
-                   part.substr(part.size() - 18) + "-0000000000-total-" + std::to_string(number) +
-                   (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList",
-               {key}),
-      {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
+  const Text list =
+      rewritten(item.ask("https://" + item.host("reviews", "review.suning.com") +
+                             "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") +
+                             "-" + eighteen_digits(part) + "-0000000000-total-" + std::to_string(number) +
+                             (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList",
+                         {key}),
+                {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;
   for (const Text& text : json_items(json_value(list, key))) {
     Review review{.time = json_value(text, "publishTime"),

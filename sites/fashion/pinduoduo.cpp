@@ -1,6 +1,7 @@
 // Pinduoduo: an interface gives title and gallery, the item's page the colours and the text. Both list their
 // pictures last first.
 #include <algorithm>
+#include <set>
 
 #include "sites/sites.h"
 #include "toolkit/clock.h"
@@ -16,10 +17,14 @@ Text item_page(Item& item) {
   return replace(item.ask(item.link, {"url\":\""}), "\\u002F", "/");
 }
 
+// Each once, the shop's first one last.
 std::vector<RemotePicture> gallery(View list, View type) {
   std::vector<RemotePicture> found;
+  std::set<Text> seen;
   for (const Text& entry : entries(list, "{", "}"))
-    if (json_value(entry, "type") == type) found.push_back({json_value(entry, "url")});
+    if (const Text url = json_value(entry, "url");
+        json_value(entry, "type") == type && seen.insert(url).second)
+      found.push_back({url});
   std::ranges::reverse(found);
   return found;
 }
@@ -32,6 +37,14 @@ std::vector<Video> main_videos(Item& item) {
 
 Text item_data(Item& item) {
   return piece(item_page(item), "window.rawData=", "</script>");
+}
+
+// Newer pages have one list for each kind, in their own order.
+std::vector<RemotePicture> page_gallery(Item& item, View name) {
+  std::vector<RemotePicture> found;
+  for (const Text& entry : json_items(json_value(item_data(item), name)))
+    found.push_back({json_value(entry, "url")});
+  return found;
 }
 
 Text joined(const std::vector<Text>& values) {
@@ -55,6 +68,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 Text description(Item& item) {
   auto list = gallery(json_value(item.page, "gallery"), "2");
   if (list.empty()) list = gallery(item_data(item), "2");
+  if (list.empty()) list = page_gallery(item, "detailGallery");
   if (list.empty()) return {};
   const Text text = json_value(item_page(item), "goods_desc");
   return "<p>" + (text.empty() ? json_value(item_page(item), "goodsDesc") : text) + "</p>" +
@@ -67,14 +81,15 @@ Text time_in(View text) {
 }
 
 Review read_review(View record) {
-  const Text later = piece(record, "{\"time\":", "}");
+  const View mark = "{\"time\":";
+  const View later = record.substr(std::min(find(record, mark), record.size()));
   const auto colours = json_values(replace(record, "\\\"", "\""), "spec_value");
   const Text buyer = json_value(record, "name");
   return {.time = time_in(piece(record, ",\"time\":", ",")),
           .content = json_value(record, "comment"),
           .sku = joined(colours),
           .buyer = buyer,
-          .later_label = time_in(later),
+          .later_label = later.empty() ? Text{} : time_in(later.substr(mark.size())),
           .later = json_value(later, "comment"),
           .sku_in_names = (colours.empty() ? Text{} : colours[0]) + "_" + buyer,
           .pictures = json_values(record, "url")};
@@ -104,8 +119,8 @@ const Site download_pinduoduo_item{
     .main_pictures =
         [](Item& item) {
           auto list = gallery(json_value(item.page, "gallery"), "1");
-          // Turned round, the shop's first picture is the last one.
-          if (item.settings().store.pictures.xx16 && !list.empty()) list.erase(list.begin(), list.end() - 1);
+          if (list.empty()) return page_gallery(item, "topGallery");
+          if (item.settings().store.pictures.xx16) std::ranges::reverse(list);  // the shop's first one
           return list;
         },
     .sku_pictures = sku_pictures,

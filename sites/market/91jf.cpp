@@ -12,7 +12,7 @@ std::vector<RemotePicture> pictures_of_size(View block, View size) {
   for (std::size_t i = 0; i + 1 < pieces.size(); ++i) {
     const Text& named = pieces[contains(pieces[0], title) ? i : i + 1];
     found.push_back({replace(pieces[i].substr(pieces[i].rfind('"') + 1), "background-image: url(", ""),
-                     text_between_markers(named, title, "\"")});
+                     json_unescape(text_between_markers(named, title, "\""))});
   }
   return found;
 }

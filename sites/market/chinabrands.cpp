@@ -29,9 +29,11 @@ const Site download_chinabrands_item{
     .main_pictures = [](Item& item) { return pictures(item.page, {.each = "data-big-url=\""}); },
     .sku_pictures =
         [](Item& item) {
-          return pictures(text_between_markers(item.page, ">Color:", "</ul>"),
-                          {.each = "data-original=\"",
-                           .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
+          auto colours = pictures(text_between_markers(item.page, ">Color:", "</ul>"),
+                                  {.each = "data-original=\"",
+                                   .name = {.begin = "title=\"", .where = PictureCuts::Name::Where::beside}});
+          for (RemotePicture& colour : colours) colour.name = json_unescape(colour.name);
+          return colours;
         },
     .sku = {.always_jpg = true},
     .description = description,

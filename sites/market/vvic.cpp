@@ -3,7 +3,7 @@
 
 const Site download_vvic_item{
     .key = "vvic",
-    .prepare = [](Item& item) { item.id = piece(item.link, "/item/", "\""); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
     .page = {.marker = "搜款"},
     .read_page =
         [](Item& item) {

@@ -7,7 +7,7 @@ std::vector<Video> main_videos(Item& item) {
   Text video = text_between_markers(item.page, "data-url=\"", "\"");
   const Text last = find_text_from_end(item.page, ".mp4", "\"");
   if (video.empty() && !last.empty()) video = last + ".mp4";
-  return {{video, item.title}};
+  return {{replace(video, "\\/", "/"), item.title}};
 }
 
 }  // namespace

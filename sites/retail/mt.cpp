@@ -20,6 +20,7 @@ Text options(View page) {
 void read_page(Item& item) {
   item.shop_name = "MT优品";
   item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"MT優品"}});
+  item.record_title = title_to_file_name(item.title);
   if (contains(item.link, "product_id=")) item.id = before(piece(item.page, "product_id=", "\""), "&");
   item.article_number = item.item_code =
       rewritten(text_between_markers(item.page, "型号：</span> <span>", "</"), {{"\r"}, {"\n"}});

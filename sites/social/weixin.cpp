@@ -12,13 +12,23 @@ Text title(View page) {
   return old.empty() ? now : old;
 }
 
+// In quotes of either kind.
+Text cover(View page) {
+  for (const View name : {"var msg_cdn_url = ", "var cover = "}) {
+    const Text told = piece(page, name, "\n"), quote = told.substr(0, 1);
+    if (const Text address = json_unescape(text_between_markers(told, quote, quote)); !address.empty())
+      return address;
+  }
+  return {};
+}
+
 Text article(Item& item) {
   item.status("正在下载公众号文章图片中，请稍等……");
-  const Text cover = json_string(piece(item.page, "var cover = \"", ""));
+  const Text shown = cover(item.page);
   const Text begin = "id=\"js_content\"";
   Text text = inside_div(item.page, begin + piece(item.page, begin, ">") + ">");
   if (text.empty()) text = item.page;
-  return (cover.empty() ? Text{} : picture_lines({{cover}})) + text;
+  return (shown.empty() ? Text{} : picture_lines({{shown}})) + text;
 }
 
 }  // namespace

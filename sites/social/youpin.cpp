@@ -39,7 +39,7 @@ void save_cover(Item& item) {
 
 const Site download_xiaomi_youpin_item{
     .key = "youpin",
-    .prepare = [](Item& item) { item.id = piece(item.link, "gid=", "&"); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "gid="); },
     .page = {.request = item_request, .marker = "content?id=", .second_marker = "name\":\""},
     .read_page =
         [](Item& item) {
