@@ -102,6 +102,15 @@ Text decode_numeric_entities(View text) {
   return result += text.substr(done);
 }
 
+Text decode_entities(View text) {
+  constexpr std::pair<View, View> names[] = {{"&times;", "×"}, {"&divide;", "÷"}, {"&nbsp;", " "},
+                                             {"&lt;", "<"},    {"&gt;", ">"},     {"&apos;", "'"},
+                                             {"&quot;", "\""}, {"&amp;", "&"}};
+  Text plain = decode_numeric_entities(text);
+  for (const auto& [name, sign] : names) plain = replace(plain, name, sign);
+  return plain;
+}
+
 Text strip_html_to_text(View html) {
   Text result;
   for (const Text& line : lines(replace(without_tags(html), "&nbsp;", " ", Case::any))) {

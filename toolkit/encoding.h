@@ -8,6 +8,7 @@
 Text page_bytes_to_text(View body, View charset = {});
 Text script_unescape(View text);          // an escaped script string: \", \/, \n, \uXXXX, %uXXXX, %XX
 Text decode_numeric_entities(View text);  // &#20013; and &#x4E2D;
+Text decode_entities(View text);          // these and the usual names, as &amp;
 Text strip_html_to_text(View html);       // lines stay lines, but for the line breaks of Windows
 Text url_encode(View text);               // all but letters, digits and "._-"
 Text percent_encode(View text);           // every byte

@@ -91,10 +91,10 @@ Text complete_address(View page_address, View address) {
   return is_http(scheme_of(plain)) && !host_of(plain).empty() ? plain : Text{};
 }
 
-Text picture_address(View page_address, View address) {
+Text media_address(View page_address, View address) {
   const Text whole = complete_address(page_address, address);
-  const bool is_lost = whole.empty() && !scheme_of(address).empty() && names_picture(address);
-  return is_lost ? Text(address) : whole;
+  const bool names_file = names_picture(address) || names_other_file(address);
+  return whole.empty() && names_file && !scheme_of(address).empty() ? Text(address) : whole;
 }
 
 bool names_picture(View address) {

@@ -9,8 +9,8 @@ Text http_form(View link);
 
 // An address found in a page, as a browser completes it; "" when nothing can be fetched there.
 Text complete_address(View page_address, View address);
-// The same; one like "file:///C:/a.jpg" stays, so that somebody is told that this picture can't come.
-Text picture_address(View page_address, View address);
+// The same; one like "file:///C:/a.jpg" stays, so that the user is told that this file can't come.
+Text media_address(View page_address, View address);
 Text host_of(View address);
 View last_part(View address);  // behind the last slash, without the query
 // What stands behind the mark, or else behind the other one, up to "/", "?", "#", "&" or ".".

@@ -25,7 +25,7 @@ std::vector<Reference> pictures_in(View html, const Work& work) {
   for (ShownPicture& place : shown_pictures(html, work.site.placeholders)) {
     Text address = place.address;
     for (const Text& mark : work.site.description_rules.cut_at) address = before(address, mark);
-    const Text url = picture_address(work.description_address, address);
+    const Text url = media_address(work.description_address, address);
     const bool is_picture =
         !url.empty() && !names_other_file(url) && !is_placeholder(url, work.site.placeholders);
     if (is_picture) found.push_back({std::move(place), url});

@@ -47,7 +47,8 @@ void fetch_page(Work& work) {
 void read_page(Item& item) {
   Work& work = item.work();
   if (work.site.read_page) work.site.read_page(item);
-  if (item.record_title.empty()) item.record_title = item.title;
+  item.record_title = decode_entities(item.record_title.empty() ? item.title : item.record_title);
+  item.shop_name = decode_entities(item.shop_name);
   item.title = replace(title_to_file_name(title_to_file_name(item.title)), "  ", " ");
 }
 
@@ -214,8 +215,7 @@ Outcome run_item(const Site& site, const ItemRun& run) {
 }
 
 MarkWords Work::mark_words() const {
-  const Text title = site.marks_without_title ? Text{} : names.title;
-  return {site.names == Names::taobao ? folder_name : title, run.batch.items_done};
+  return {site.names == Names::taobao ? folder_name : mark_title, run.batch.items_done};
 }
 
 void Work::advance(int positions) {

@@ -66,7 +66,9 @@ void open_folder(Item& item) {
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
   if (in_names && store.naming.xx25)
     work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
+  if (work.site.mark_title == MarkTitle::own) work.mark_title = item.title;
   if (item.title.empty()) item.title = work.names.title = work.names.id;
+  if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = item.title;
 
   work.item_folder = batch.items_folder(options.save_folder);
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;

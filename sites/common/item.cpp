@@ -65,7 +65,7 @@ bool Item::save(View url, const Path& file) {
 
 std::size_t Item::save(std::vector<RemoteFile> files) {
   EarlierFiles& earlier_files = work().earlier;
-  for (RemoteFile& file : files) file.url = complete_address(page_address, file.url);
+  for (RemoteFile& file : files) file.url = media_address(page_address, file.url);
   std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
   std::size_t saved = 0;
   if (!going()) return saved;

@@ -1,4 +1,6 @@
 // 下图记录.txt of the item, and its row in the batch's 下图记录.xls.
+#include <algorithm>
+
 #include "sites/common/work.h"
 #include "toolkit/records.h"
 
@@ -9,13 +11,12 @@ constexpr View line = "\r\n", gap = "\r\n\r\n";
 // In the short record colours go by their names.
 Text block_of(const Item& item, Kind kind, View title, bool whole) {
   Text text = Text(whole ? gap : line).append(title).append(whole ? line : gap);
-  int number = 0;
   for (const SavedPicture& picture : item.saved()) {
     if (picture.kind != kind || picture.file.empty() || (!whole && picture.in_gallery)) continue;
-    ++number;
-    const Text counted = std::to_string(picture.in_gallery ? picture.number : number);
+    const Text number =
+        std::to_string(std::ranges::find(item.saved(), picture.file, &SavedPicture::file)->number);
     const bool by_name = !whole && kind == Kind::sku && !picture.name.empty();
-    text.append(by_name ? picture.name : counted).append(whole ? gap : line);
+    text.append(by_name ? decode_entities(picture.name) : number).append(whole ? gap : line);
     text += "【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
             "\r\n\r\n\r\n";
   }

@@ -118,7 +118,7 @@ class PictureStep {
       Wanted wanted{picture, ++place};
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
-      url = picture_address(work_.page_address, url);
+      url = media_address(work_.page_address, url);
       const bool by_place = orders_.places_count && picture.name.empty();
       const Text own_name = by_place ? std::to_string(place) : picture.name;
       const bool same_address = !seen.insert(http_form(url)).second;

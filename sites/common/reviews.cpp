@@ -62,7 +62,9 @@ class ReviewStep {
 
   void save_page(int page, const std::vector<Review>& reviews) {
     std::vector<ReviewFile> files;
-    for (int index = 1; const Review& review : reviews) {
+    for (int index = 1; Review review : reviews) {
+      for (Text* text : {&review.content, &review.sku, &review.buyer, &review.later})
+        *text = decode_entities(*text);
       const Text number = std::to_string(page) + "_" + std::to_string(index++);
       if (is_wanted(review)) record(review, number);
       add_files(files, review, number);
@@ -109,7 +111,7 @@ class ReviewStep {
                        title_to_file_name(review.sku_in_names.empty() ? review.sku : review.sku_in_names) +
                        "_" + number + "_";
     const auto add = [&](const Text& url, int index, bool video) {
-      const Text address = complete_address(item_.page_address, url);
+      const Text address = media_address(item_.page_address, url);
       const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
                             !addresses_.insert(http_form(address)).second;
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});

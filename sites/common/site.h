@@ -50,6 +50,8 @@ enum class Folder {
   title_in_names,  // the same, and in the names of pictures where the user wants the folder's name there
   title_kolvane    // the title and "_Kolvane"
 };
+// What the user's marks on pictures show as the title: of a few shops the id in its place.
+enum class MarkTitle { own, own_or_id, none };
 // 下图记录.txt: short, with colours by name and no description; or whole, with a row in the batch's
 // 下图记录.xls.
 enum class Records { none, item, item_and_batch };
@@ -135,7 +137,7 @@ struct Site {
   bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
                                // of their addresses
   bool resumes = false;        // what an earlier run saved is not fetched again
-  bool marks_without_title = false;
+  MarkTitle mark_title = MarkTitle::own;
   bool long_pause = false;  // ten times the user's pause before the next link
   // Pictures without worth, on any host: by a part of their file names, or with "/" by how these begin.
   std::vector<Text> placeholders{};

@@ -21,6 +21,7 @@ struct Work : Item {
   bool beside_others = false;  // its files lie among those of other items
   Text folder_name{}, name_suffix{};
   NameValues names{};
+  Text mark_title{};  // in the marks on pictures
 
   int position = 0;                                 // of the progress bar
   std::size_t listed = 0;                           // pictures of the kind at work

@@ -48,7 +48,7 @@ const Site download_mogujie_item{
           if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
         },
     .folder = Folder::title,
-    .marks_without_title = true,
+    .mark_title = MarkTitle::none,
     .placeholders = {"Orvi.lo"},
     .main_pictures =
         [](Item& item) {

@@ -28,7 +28,7 @@ Text shop_name(View page) {
 
 // As records and packages show it.
 Text told_title(const Item& item, const Text& title) {
-  return item.settings().store.records.xx17 ? title : title_to_file_name(title);
+  return item.settings().store.records.xx17 ? decode_entities(title) : title_to_file_name(title);
 }
 
 void read_page(Item& item) {

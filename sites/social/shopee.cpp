@@ -53,6 +53,7 @@ const Site download_shopee_item{
           item.article_number = item.item_code = item.id;
         },
     .beside_others = true,
+    .mark_title = MarkTitle::own_or_id,
     .main_pictures = main_pictures,
     .description =
         [](Item& item) {

@@ -11,6 +11,7 @@ const Site download_youzan_goods{
           item.title = rewritten(piece(item.page, "goods-title\">", "</"), {{"/", "／"}, {"  ", " "}});
         },
     .beside_others = true,
+    .mark_title = MarkTitle::own_or_id,
     .main_pictures =
         [](Item& item) {
           return pictures(inside_div(item.page, "swiper-pagination-list"),

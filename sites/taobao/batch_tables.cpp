@@ -12,7 +12,7 @@ namespace {
 Text attributes(View page) {
   Text text;
   for (const Text& entry : entries(piece(page, "attributes-list\"", "</ul>"), "<li", "</li>"))
-    text += decode_numeric_entities(strip_html_to_text("<li" + entry)) + " ";
+    text += decode_entities(strip_html_to_text("<li" + entry)) + " ";
   return trim(text);
 }
 
@@ -98,9 +98,9 @@ void add_sku_rows(Item& item) {
   };
   for (const Article& article : articles_of(item)) {
     row[3] = http_form(complete_address(item.link, article.picture));
-    row[4] = article.colour;
+    row[4] = decode_entities(article.colour);
     for (const auto& [size, price] : article.sizes) {
-      row[5] = size;
+      row[5] = decode_entities(size);
       row[6] = price;
       add();
     }
@@ -119,7 +119,8 @@ void add_article_rows(Item& item) {
     if (name.empty()) continue;
     rows += article_row(item, front + name, {});
     for (const Article::Size& size : article.sizes)
-      if (!size.name.empty()) rows += article_row(item, front + name, front + name + "_" + size.name);
+      if (!size.name.empty())
+        rows += article_row(item, front + name, front + name + "_" + decode_entities(size.name));
   }
   item.add_rows("Kolvane.xls", "地址\t原商品ID\t货号\t前缀\tSKU\t子SKU\t尺寸SKU\t价格\t商品名称", rows);
 }

@@ -183,7 +183,7 @@ Text seller_nick(const Item& item) {
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
   if (nick.empty()) nick = json_value(item.page, "storeName");  // AliExpress
   nick = trim(replace(nick, "&nbsp;", ""));
-  return contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick;
+  return decode_entities(contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick);
 }
 
 Text selling_point(View page) {

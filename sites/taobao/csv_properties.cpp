@@ -11,9 +11,6 @@
 
 namespace {
 
-const std::vector<Rewrite> entities{{"&times;", "×"}, {"&divide;", "÷"}, {"&nbsp;", " "}, {"&lt;", "<"},
-                                    {"&gt;", ">"},    {"&apos;", "'"},   {"&amp;", "&"}};
-
 // "1627207:28341"; the seller's own values have numbers below zero.
 bool is_property(View id) {
   const std::size_t colon = std::min(id.find(':'), id.size());
@@ -40,7 +37,7 @@ Text sale_name(View entry) {
   const std::size_t title = find(entry, "title=");
   const Text name = title == View::npos ? Text{} : attribute(entry.substr(title + 6));
   // A colon or semicolon would end the name in the package.
-  return rewritten(rewritten(name.empty() ? piece(entry, "<span>", "</span>") : name, entities),
+  return rewritten(decode_entities(name.empty() ? piece(entry, "<span>", "</span>") : name),
                    {{"\""}, {":", "："}, {";", "；"}});
 }
 

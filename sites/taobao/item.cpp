@@ -96,8 +96,8 @@ void read_page(Item& item) {
   const Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
   Text prices;
   for (const auto& [name, sku] : script_object(page, "skuMap"))
-    prices += replace(name, "&gt;", ">") + ":" + json_value(sku, "price") + ";";
-  item.more_columns = {replace(colours, ",", "，"), prices};
+    prices += decode_entities(name) + ":" + json_value(sku, "price") + ";";
+  item.more_columns = {replace(decode_entities(colours), ",", "，"), prices};
 }
 
 std::vector<Video> main_video(Item& item) {

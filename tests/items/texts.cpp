@@ -81,14 +81,17 @@ TEST(Texts, ATextWithoutPicturesMakesNoListOfThem) {
 
 TEST(Texts, RecordsListPicturesAndItems) {
   TestShop shop("none");
-  shop.page("www.test.com/item", test_page("Dress, \t\"red\"", R"("//i.test.com/a.jpg""//i.test.com/b.jpg")",
-                                           R"("//i.test.com/c.jpg" title="red")", R"("//i.test.com/d.jpg")"));
+  shop.page("www.test.com/item",
+            test_page("Dress, \t\"red\"", R"("//i.test.com/a.jpg""//i.test.com/b.jpg")",
+                      R"("//i.test.com/gone.jpg" title="blue""//i.test.com/c.jpg" title="red&amp;")",
+                      R"("//i.test.com/d.jpg")"));
+  shop.answer("i.test.com/gone.jpg", {.status = 404});
   ItemWorld world;
   Site site = test_site();
   site.records = Records::item_and_batch;
   site.read_page = [](Item& item) {
     item.title = piece(item.page, "<title>", "</title>");
-    item.shop_name = "店";
+    item.shop_name = "店&amp;铺";
     item.price = "12.50";
   };
   world.run(site, link);
@@ -98,10 +101,10 @@ TEST(Texts, RecordsListPicturesAndItems) {
             "\r\n\r\n主图：\r\n1\r\n\r\n【本地】SAVE/Dress "
             "red/主图/1.jpg\r\n\r\n【远程】http://i.test.com/a.jpg\r\n\r\n\r\n"
             "2\r\n\r\n【本地】SAVE/Dress red/主图/2.jpg\r\n\r\n【远程】http://i.test.com/b.jpg\r\n\r\n\r\n"
-            "\r\n\r\nSKU属性图：\r\n1\r\n\r\n【本地】SAVE/Dress "
+            "\r\n\r\nSKU属性图：\r\n2\r\n\r\n【本地】SAVE/Dress "
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n"
             "\r\n\r\n细节图【远程】：\r\n\r\nhttp://i.test.com/d.jpg");
-  const Text row = "店\t\"Dress,  \"\"red\"\"\"\thttp://www.test.com/item?id=";
+  const Text row = "店&铺\t\"Dress,  \"\"red\"\"\"\thttp://www.test.com/item?id=";
   const Text addresses =
       "\thttp://i.test.com/b.jpg|http://i.test.com/a.jpg|\thttp://i.test.com/c.jpg|\t12.50\t\r\n";
   EXPECT_EQ(text_of(world, "下图记录.xls"), "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号\r\n" +
@@ -112,7 +115,7 @@ TEST(Texts, RecordsListPicturesAndItems) {
   world.run(site, link);
   EXPECT_EQ(text_of(world, "Dress red/下图记录.txt"),
             "Dress red\r\nhttp://www.test.com/item?id=7\r\n\r\n"
-            "\r\n属性图：\r\n\r\nred\r\n【本地】SAVE/Dress "
+            "\r\n属性图：\r\n\r\nred&\r\n【本地】SAVE/Dress "
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n");
 }
 
@@ -134,7 +137,7 @@ TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
 std::vector<Review> review_page(Item& item, int number) {
   if (number > 3 || item.ask("/reviews?page=" + std::to_string(number), {"comments"}).empty()) return {};
   return {{.time = "2024-01-05",
-           .content = "好,\"很\"好（真的）\r\n喜欢",
+           .content = "好,&quot;很&quot;好（真的）\r\n喜欢",
            .sku = "红/大",
            .buyer = "a**b",
            .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},

@@ -14,7 +14,8 @@ std::string folder_of(const ItemWorld& world, const std::string& name) {
 }
 
 TEST(Sources, OfTheDescriptionAreTriedInTurn) {
-  const View suning = "https://product.suning.com/1_2.html", tianhong = "https://www.tianhong.cn/item-3.html";
+  const View suning = "https://product.suning.com/1_2.html", tianhong = "https://www.tianhong.cn/item-3.html",
+             yahoo = "https://tw.mall.yahoo.com/item/pen-p1";
   struct {
     const Site& site;
     View link, page, description;  // as the page with remote pictures shows it
@@ -24,14 +25,20 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
        R"(<script>x = {"html":"<img onload=\"a>b\" src2=\"\/\/s.com\/a.jpg\"><\/div>","hasphonedetail":"0"}</script>)",
        R"(<img src="http://s.com/a.jpg">)"},
       {download_suning_item, suning,
-       R"(<div moduleId=1><img src2="//s.com/a.jpg"></div><div moduleId=2> <div style="text-align: center;">&nbsp;</div></div>)",
-       R"(<div moduleId=1><img src="http://s.com/a.jpg"></div><div moduleId=2></div>)"},
+       R"(<div moduleId=1><div>空调</div><img src2="//s.com/a.jpg"></div><div moduleId=2> <div style="text-align: center;">&nbsp;</div></div>)",
+       R"(<div moduleId=1><div>空调</div><img src="http://s.com/a.jpg"></div><div moduleId=2></div>)"},
       {download_suning_item, suning, R"(<div moduleId=1>&nbsp;</div><img src2="//s.com/a.jpg">)",
        R"(<img src="http://s.com/a.jpg">)"},
       {download_suning_item, suning,
        R"(<div class="pro-detail-pics"><video src="https://s.com/a.mp4"></video><i class="d-icon"></i></div>)"
        R"(<script></script> <p><img src="//s.com/a.jpg"></p> </div>)",
        R"(<img src="http://s.com/a.jpg">)", "2_B.mp4"},
+      {download_yahoo_tw_mall_item, yahoo,
+       R"(Yahoo<center><br><center>鋼筆</center><img src="//y.com/a.jpg"></center><img src="//y.com/b.jpg">)",
+       R"(<center>鋼筆</center><img src="https://y.com/a.jpg">)"},
+      {download_yahoo_tw_mall_item, yahoo,
+       R"(Yahoo<div class="pic"><div>鋼筆</div><img src="//y.com/a.jpg"></div><img src="//y.com/b.jpg">)",
+       R"(<div>鋼筆</div><img src="https://y.com/a.jpg">)"},
       {download_tianhong_item, tianhong,
        R"(<title>毛巾</title><html><title></title><body><img src="//t.cn/a.jpg"></body></html>)",
        R"(<img src="http://t.cn/a.jpg">)"},

@@ -44,6 +44,8 @@ TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
   for (const auto& c : scripts) EXPECT_EQ(script_unescape(c.text), c.decoded) << gbk_to_utf8(c.text);
 
   EXPECT_EQ(decode_numeric_entities("a&#20013;&#x6587;&#65b&#;&#128512;&#99999999;"), "a中文Ab&#;??");
+  EXPECT_EQ(decode_entities("&lt;A&amp;B&gt; &quot;1&#39;&quot; &amp;lt; R&D &copy"),
+            "<A&B> \"1'\" &lt; R&D &copy");
 }
 
 TEST(Encoding, HtmlBecomesPlainText) {
