@@ -8,8 +8,12 @@
 #include "ui_advanced_settings.h"
 
 namespace {
-constexpr std::size_t longest_affix = 12;                                  // bytes: six Chinese characters
-constexpr const char16_t* usual_title = u"商品ID或日期_Kolvane_商品标题";  // while the user has chosen none
+constexpr std::size_t longest_affix = 12;  // bytes: six Chinese characters
+
+// What folders are called while the user has chosen no part.
+QString title_or_usual(const QString& chosen) {
+  return chosen.isEmpty() ? QStringLiteral("商品ID或日期_Kolvane_商品标题") : chosen;
+}
 
 // Ticked or not, a number, a text.
 QVariant value_of(const QWidget* control) {
@@ -122,11 +126,7 @@ void AdvancedSettings::load() {
   for (const auto& [box, value] : numbers()) box->setValue(*value);
   for (const auto& [box, name] : names()) box->setText(to_qstring(*name));
 
-  template_ = to_qstring(naming.文件夹标题);
-  const bool none_chosen =
-      template_.isEmpty() && naming.文件夹标题前.empty() && naming.文件夹标题后.empty() && !naming.位置编号;
-  if (none_chosen) template_ = QStringView(usual_title).toString();
-  shown_template_ = template_;
+  template_ = shown_template_ = title_or_usual(to_qstring(naming.文件夹标题));
   for (QAbstractButton* part : title_parts()) part->setChecked(template_.contains(part->text()));
   form_->选择框1->setChecked(!naming.文件夹标题前.empty());
   form_->编辑框2->setText(to_qstring(naming.文件夹标题前));
@@ -188,7 +188,7 @@ void AdvancedSettings::preview_folder_title_template() {
   form_->编辑框2->setEnabled(form_->选择框1->isChecked());
   form_->编辑框3->setEnabled(form_->选择框2->isChecked());
   form_->标签10->setText((form_->选择框20->isChecked() ? QStringLiteral("位置编号_") : QString()) +
-                         to_qstring(affix(form_->选择框1, form_->编辑框2)) + template_ +
+                         to_qstring(affix(form_->选择框1, form_->编辑框2)) + title_or_usual(template_) +
                          to_qstring(affix(form_->选择框2, form_->编辑框3)));
 }
 

@@ -24,10 +24,8 @@ Text folder_name(Item& item, const Work& work) {
   const auto& [options, store, marks, services] = work.settings();
   if (work.site.folder_name) return work.site.folder_name(item);
   switch (work.site.folder) {
-    case Folder::template_or_title: {
-      const Text name = options.show_title ? name_by_template(store.naming, work.names) : Text{};
-      return name.empty() ? item.title : name;
-    }
+    case Folder::template_or_title:
+      return options.show_title ? name_by_template(store.naming, work.names, item.title) : item.title;
     case Folder::title:
     case Folder::title_in_names:
       return item.title;

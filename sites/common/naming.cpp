@@ -34,19 +34,18 @@ Text name_without_title(const NameValues& values) {
   return (id.empty() ? values.date : id) + "_Kolvane";
 }
 
-Text name_by_template(const FolderNamingSettings& settings, const NameValues& values) {
+Text name_by_template(const FolderNamingSettings& settings, const NameValues& values, const Text& usual) {
   const Text id = title_to_file_name(values.id);
   const Text front = settings.位置编号 ? std::to_string(values.front_number) + "_" : Text{};
-  return front + settings.文件夹标题前 +
-         filled_in(settings.文件夹标题, values, id.empty() ? values.date : id) + settings.文件夹标题后;
+  Text name = filled_in(settings.文件夹标题, values, id.empty() ? values.date : id);
+  if (name.find_first_not_of('_') == Text::npos) name = usual.empty() ? name_without_title(values) : usual;
+  return front + settings.文件夹标题前 + name + settings.文件夹标题后;
 }
 
 Text build_item_folder_name(const FolderNamingSettings& settings, bool use_template,
                             const NameValues& values) {
   const bool by_title = title_to_file_name(values.id).empty() && !values.title.empty();
   if (!use_template) return by_title ? values.title + "_Kolvane" : name_without_title(values);
-
-  const Text name = name_by_template(settings, values);
-  if (!name.empty()) return name;
-  return name_without_title(values) + (values.title.empty() ? Text{} : "_" + values.title);
+  const Text title = values.title.empty() ? Text{} : "_" + values.title;
+  return name_by_template(settings, values, name_without_title(values) + title);
 }

@@ -12,6 +12,7 @@ struct NameValues {
 };
 
 Text name_without_title(const NameValues&);
-Text name_by_template(const FolderNamingSettings&, const NameValues&);  // "" when the user left it empty
+// `usual` stands where the template is empty, or names only what the item lacks.
+Text name_by_template(const FolderNamingSettings&, const NameValues&, const Text& usual);
 // By the template, or without it by the id, else the title.
 Text build_item_folder_name(const FolderNamingSettings&, bool use_template, const NameValues&);

@@ -43,7 +43,7 @@ TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
     store.naming.文件夹标题 = before;
     Opened opened(store);
     for (const char16_t* name : clicked) opened.click(name);
-    EXPECT_EQ(opened.shown(u"标签10"), after);
+    EXPECT_EQ(opened.shown(u"标签10"), after.empty() ? "商品ID或日期_Kolvane_商品标题" : after);
     EXPECT_EQ(store.naming.文件夹标题, before);
     opened.click(u"按钮1");
     EXPECT_EQ(store.naming.文件夹标题, after);

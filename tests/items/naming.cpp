@@ -30,6 +30,8 @@ TEST(Naming, FoldersFollowTheTemplate) {
       {"货号", true, false, no_id, "2024357_Kolvane_裙子"},
       {"", true, false, dress, "5_Kolvane_红裙行号"},
       {"", true, false, nothing, "2024357_Kolvane"},
+      {"", true, true, dress, "7_5_Kolvane_红裙行号"},
+      {"货号_商品编码", true, true, no_id, "0_2024357_Kolvane_裙子"},
       {"商品标题", false, true, dress, "5_Kolvane"},
       {"商品标题", false, false, no_id, "裙子_Kolvane"},
       {"商品标题", false, false, nothing, "2024357_Kolvane"},
