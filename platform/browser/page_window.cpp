@@ -95,6 +95,8 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
     if (on_screen() && when_seen) when_seen(url);
     show_address(url);
   });
+  // With its first page the view gets what it draws on, and Qt makes a window anew for that, on the screen.
+  page->setUrl(QUrl(QStringLiteral("about:blank")));
   show();
 }
 

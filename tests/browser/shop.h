@@ -2,6 +2,7 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
+#include <QWindow>
 
 #include "platform/browser/page_window.h"
 #include "tests/support/test_shop.h"
@@ -24,9 +25,11 @@ inline bool wait_until(const std::function<bool()>& done,
   return done();
 }
 
+// What the desktop would show, whatever the window thinks.
 inline PageWindow* window_on_screen() {
   for (QWidget* widget : QApplication::topLevelWidgets()) {
-    if (auto* window = dynamic_cast<PageWindow*>(widget); window && window->on_screen()) return window;
+    auto* window = dynamic_cast<PageWindow*>(widget);
+    if (window && window->windowHandle() && window->windowHandle()->isVisible()) return window;
   }
   return nullptr;
 }
