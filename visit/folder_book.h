@@ -19,6 +19,8 @@ class FolderBook {
   void adopt(const Path& place, View link);    // a file that no link is known for
   Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
+  // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.
+  Path on_full_disk(const Path& save_folder) const { return writable_ ? save_folder : file_.parent_path(); }
 
  private:
   using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link

@@ -54,7 +54,9 @@ Outcome AlbumRun::download() {
   if (given_up()) return outcome;
   if (site_.end) site_.end(*this);
   counter({});
-  status((stop_asked() || outcome.disk_full ? site_.words.all_stopped : site_.words.all_done) + remarks());
+  const bool stopped = stop_asked() || outcome.disk_full;
+  const bool whole = outcome.failed == 0 && unfinished_.empty() && found_any_;
+  status(trim((stopped ? site_.words.all_stopped : whole ? site_.words.all_done : "") + remarks()));
   return outcome;
 }
 
@@ -128,7 +130,8 @@ Text AlbumRun::remarks() const {
     text +=
         std::to_string(unfinished_.size()) + "个相册不完整（" + unfinished_names() + "），再次下载可以补全。";
   if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
-  if (outcome.disk_full) text += "磁盘空间不足！";
+  if (outcome.disk_full)
+    text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(settings().options.save_folder)) + "。";
   text += problem_;
   if (text.empty() && !found_any_ && !stop_asked()) text = "没有找到图片。";
   return text.empty() ? text : " " + text;

@@ -8,21 +8,15 @@
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
 #include "toolkit/names.h"
+#include "toolkit/records.h"
 
 namespace {
 
-constexpr View welcome = "欢迎使用\r\n\r\nKolvane";
+constexpr View welcome = "欢迎使用\r\n\r\nKolvane", gaps_table = "缺少文件.xls";
 
 bool wants_pictures(const Options& o) {
   return o.main_pictures || o.description_pictures || o.other_pictures || o.sku_pictures ||
          o.review_pictures || o.mobile_description;
-}
-
-bool is_full(const Path& folder) {
-  constexpr std::uintmax_t least = 1 << 16;
-  std::error_code error;
-  const auto space = std::filesystem::space(folder, error);
-  return !error && space.available < least;
 }
 
 // For a file system that refuses the name as it is.
@@ -249,7 +243,7 @@ void Batch::item_ended(const Outcome& outcome) {
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
   const bool whole = outcome.finished() && outcome.failed == 0;
   if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
-  with_gaps_ += outcome.finished() && !whole;
+  if (outcome.finished() && !whole) note_gaps(settings.options.save_folder);
   too_large_ += outcome.too_large;
   if (outcome.finished()) {
     if (settings.store.batch.xx27) history_.add(item_address(line));
@@ -261,15 +255,25 @@ void Batch::item_ended(const Outcome& outcome) {
   ++run_.items_done;
   if (state_ == BatchState::stopping) return end("已停止下载！");
   if (!outcome.disk_full) return go_on_after_pause(settings.options.pause * outcome.pauses);
-  end("磁盘已满，已停止下载！");
-  // What the program must remember lies there: without it, items would be saved a second time.
-  const Path& full = is_full(world_.data_folder) ? world_.data_folder : settings.options.save_folder;
+  const Text full = to_text(folders_.on_full_disk(settings.options.save_folder));
+  end("磁盘已满（" + full + "），已停止下载！");
   world_.window.message(
-      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + to_text(full));
+      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + full);
+}
+
+// In a table beside the products: links may leave the list, and the program may end with the batch.
+void Batch::note_gaps(const Path& save_folder) {
+  ++with_gaps_;
+  const Text& link = run_.current_link;
+  const Path place = folders_.find_below(run_.items_folder(save_folder), link).value_or(Path());
+  const Text row = table_row({to_text(place.filename()), http_form(link), host_->shown()});
+  if (!tables_->add_item(run_.folder(save_folder) / to_path(gaps_table), "文件夹\t网址\t问题",
+                         http_form(link), row))
+    latest_problem_ = "“" + Text(gaps_table) + "”无法写入！";
 }
 
 void Batch::end_of_list() {
-  end(failed_.empty() && with_gaps_ == 0 ? "全部下载完毕！" : "");
+  end(failed_.empty() && with_gaps_ == 0 && albums_.empty() ? "全部下载完毕！" : "");
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
     if (!world_.desktop.power_off()) world_.window.remark("无法关闭电脑！");
@@ -299,7 +303,9 @@ void Batch::end(View how) {
 Text Batch::failures() const {
   Text text;
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
-  if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
+  if (with_gaps_ > 0)
+    text += std::to_string(with_gaps_) + "个链接缺少部分文件，见保存位置里的“" + Text(gaps_table) + "”。";
+  if (!albums_.empty()) text += std::to_string(albums_.size()) + "个又拍相册没有下载，请用又拍相册下图功能。";
   if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印或缩小。";
   return text;
 }

@@ -74,6 +74,7 @@ class Batch {
   void begin_link(View line);
   void run_item(Worker);
   void item_ended(const Outcome&);
+  void note_gaps(const Path& save_folder);
   void end_of_list();
   void end(View how);
   Text failures() const;

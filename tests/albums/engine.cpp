@@ -58,7 +58,7 @@ TEST_F(AlbumEngine, WhatFailedIsNamedAndComesTheNextTime) {
   EXPECT_EQ(state(1), "下载失败");
   EXPECT_EQ(outcome.failed, 2);
   EXPECT_TRUE(outcome.try_again);
-  EXPECT_TRUE(contains(world.status_lines.back(), "2个文件下载失败。2个相册不完整（A、B）"));
+  EXPECT_TRUE(world.status_lines.back().starts_with("2个文件下载失败。2个相册不完整（A、B）"));
 
   shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
   shop.answer("a.com/3.jpg", {.body = "three", .type = "image/jpeg"});

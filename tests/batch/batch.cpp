@@ -138,8 +138,11 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（7/7）1个链接下载失败，已在地址框中标出。最近的问题：（6/7）文件下载失败！"));
+  EXPECT_EQ(
+      gbk_to_utf8(window.statuses.back()),
+      gbk_to_utf8(
+          "（7/7）1个链接下载失败，已在地址框中标出。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
+          "（6/7）文件下载失败！"));
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
@@ -148,6 +151,24 @@ TEST_F(BatchTest, MixedList) {
                                 "http://img.b.cn/2.png", "http://img.a.cn/shop.css?v=3"}));
   EXPECT_EQ(desktop.sounds, 1);
   EXPECT_EQ(pages.forgotten, 6);
+
+  run("http://me.yupoo.com/albums/5");
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（1/1）1个又拍相册没有下载，请用又拍相册下图功能。"));
+}
+
+// Their links leave the list.
+TEST_F(BatchTest, ATableNamesTheProductsThatLackFiles) {
+  TestShop shop("daling");
+  shop.answer("img.daling.com/a_800x800.jpg", {.status = 404});
+  const auto http = make_http();
+  settings.options.remove_finished_links = settings.store.batch.xx13 = true;
+  run("https://www.daling.com/detail-5.html?data-gid=5\nhttp://img.a.cn/1.jpg", *http);
+  EXPECT_TRUE(window.box.empty());
+  EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少部分文件")) << gbk_to_utf8(window.statuses.back());
+  EXPECT_EQ(gbk_to_utf8(read_file(folder / "save" / to_path("缺少文件.xls")).value_or("")),
+            gbk_to_utf8("文件夹\t网址\t问题\r\n5_Kolvane_红色／白色连衣裙\thttp://www.daling.com/"
+                        "detail-5.html?data-gid=5\t（1/2）有1个文件下载失败！\r\n"));
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
