@@ -145,7 +145,7 @@ void MainWindow::restore_size() {
   if (width == -1 || height == -1) return setWindowState(Qt::WindowMaximized);
   QSize size(width, height);
   if (width == 0 || height == 0)
-    size = {1073, std::max(screen()->availableSize().height() - 100, 700)};
+    size = QSize(1073, std::max(screen()->availableSize().height() - 100, 700)).expandedTo(sizeHint());
   else if (width < 800 || height < 500)
     size = {1073, 758};
   resize(size);

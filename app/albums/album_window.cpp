@@ -18,7 +18,6 @@
 #include "app/common/background.h"
 #include "app/common/link_box.h"
 #include "app/common/messages.h"
-#include "app/common/room.h"
 #include "platform/gui/text.h"
 
 namespace {
@@ -57,7 +56,6 @@ AlbumWindow::AlbumWindow(QWidget* parent, const Program& program, FolderBook& fo
   form(this);
   setWindowFlag(Qt::WindowMaximizeButtonHint);
   setAttribute(Qt::WA_DeleteOnClose);
-  resize(size().boundedTo(room_for(*this)));
   list_ = findChild<QTreeWidget*>();
   connect_buttons();
   connect_boxes();

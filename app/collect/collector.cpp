@@ -12,7 +12,6 @@
 
 #include "app/common/background.h"
 #include "app/common/messages.h"
-#include "app/common/room.h"
 #include "collect/routes.h"
 #include "platform/gui/text.h"
 
@@ -24,7 +23,6 @@ Collector::~Collector() = default;
 
 void Collector::use(const Controls& controls) {
   controls_ = controls;
-  resize(size().boundedTo(room_for(*this)));
   controls_.links->setUndoRedoEnabled(false);
   controls_.progress->setSizePolicy([policy = controls_.progress->sizePolicy()]() mutable {
     policy.setRetainSizeWhenHidden(true);

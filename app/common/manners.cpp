@@ -4,9 +4,9 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QRadioButton>
-
-#include "app/common/room.h"
+#include <QScreen>
 
 namespace {
 bool is_enter(const QEvent* event) {
@@ -20,11 +20,13 @@ bool has_no_use_for_enter(const QObject* control) {
          qobject_cast<const QComboBox*>(control);
 }
 
-// As its maker wants it, else as large as its content.
+// As large as its content, or as its form has it if that is more. The main window stays as the user left it.
 void fit(QWidget& window) {
   QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // its parts have just got their looks
-  const QSize wanted = window.testAttribute(Qt::WA_Resized) ? window.size() : window.sizeHint();
-  window.resize(wanted.boundedTo(room_for(window)));
+  const QSize own = window.testAttribute(Qt::WA_Resized) ? window.size() : QSize();
+  const QSize wanted = qobject_cast<QMainWindow*>(&window) ? own : own.expandedTo(window.sizeHint());
+  constexpr int frame = 10, title = 40;  // fit on the screen, too
+  window.resize(wanted.boundedTo(window.screen()->availableSize() - QSize(frame, title)));
 }
 
 class Manners : public QObject {
@@ -39,7 +41,7 @@ class Manners : public QObject {
     }
     auto* widget = event->type() == QEvent::Show ? qobject_cast<QWidget*>(object) : nullptr;
     const bool window = widget && (widget->windowType() == Qt::Window || widget->windowType() == Qt::Dialog);
-    if (window && !widget->isMaximized()) fit(*widget);
+    if (window && !event->spontaneous() && !widget->isMaximized()) fit(*widget);
     return false;
   }
 };

@@ -1,13 +1,11 @@
 #include "app/tools/picture_setup.h"
 
-#include "app/common/room.h"
 #include "platform/gui/text.h"
 #include "ui_picture_setup.h"
 
 PictureSetup::PictureSetup(QWidget* parent, const StackedPicture& picture)
     : QDialog(parent), file_(picture.file), form_(std::make_unique<Ui::PictureSetupForm>()) {
   form_->setupUi(this);
-  resize(size().boundedTo(room_for(*this)));
   setWindowTitle(QStringLiteral("设置单张待拼接的图片 （%1）").arg(path_to_qstring(file_)));
   form_->编辑框1->setValue(picture.size.width());
   form_->编辑框2->setValue(picture.size.height());

@@ -10,7 +10,6 @@
 #include "app/common/background.h"
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
-#include "app/common/room.h"
 #include "app/tools/picture_setup.h"
 #include "platform/gui/text.h"
 #include "toolkit/links.h"
@@ -79,7 +78,6 @@ StitchWindow::StitchWindow(SettingsFile& file, Desktop& desktop, const Path& sav
       last_picture_folder_(path_to_qstring(save_folder)),
       form_(std::make_unique<Ui::StitchWindowForm>()) {
   form_->setupUi(this);
-  resize(size().boundedTo(room_for(*this)));
   for (const auto& [key, control, standard] : settings())
     set_value(control, file.read(section, key, standard));
   connect_canvas();

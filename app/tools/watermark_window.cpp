@@ -6,7 +6,6 @@
 
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
-#include "app/common/room.h"
 #include "platform/gui/text.h"
 #include "toolkit/picture.h"
 #include "ui_watermark_window.h"
@@ -53,7 +52,6 @@ void choose_font(QComboBox& fonts, const QString& stored) {
 WatermarkWindow::WatermarkWindow(QWidget* parent, SettingsFile& file)
     : QDialog(parent), file_(file), form_(std::make_unique<Ui::WatermarkWindowForm>()) {
   form_->setupUi(this);
-  resize(size().boundedTo(room_for(*this)));
   form_->组合框1->addItems(QFontDatabase::families());
   connect(form_->滑块条1, &QSlider::valueChanged, form_->编辑框4, &QSpinBox::setValue);
   connect(form_->编辑框4, &QSpinBox::valueChanged, form_->滑块条1, &QSlider::setValue);
