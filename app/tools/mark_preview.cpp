@@ -8,9 +8,10 @@
 namespace {
 constexpr QSize sample_size(preview_size, preview_size);
 
-// A shirt on a table: light and dark places, as on most pictures of products.
+// A shirt on a table: light and dark places, as on most pictures of products, but nothing like white, which a
+// hole in a mark would be taken for.
 void draw_sample(QPainter& painter) {
-  painter.fillRect(QRect(0, 0, 400, 300), QColor(236, 231, 222));
+  painter.fillRect(QRect(0, 0, 400, 300), QColor(140, 178, 170));
   painter.fillRect(QRect(0, 300, 400, 100), QColor(198, 180, 156));
   QPainterPath shirt(QPointF(150, 70));
   shirt.quadTo(200, 110, 250, 70);
@@ -46,10 +47,11 @@ void MarkHandle::draw(QImage& preview, const QTransform& to_image) const {
   mark_.draw(preview, QTransform::fromTranslate(way.x(), way.y()) * to_image);
 }
 
-void MarkHandle::move_inside(QPoint corner) {
-  const QSize room = parentWidget()->size() - size();  // below 0 for a mark that is larger than the picture
-  move(std::clamp(corner.x(), std::min(0, room.width()), std::max(0, room.width())),
-       std::clamp(corner.y(), std::min(0, room.height()), std::max(0, room.height())));
+// It may leave the picture but for a piece to take hold of: on a larger one there is room for it.
+void MarkHandle::move_in_sight(QPoint corner) {
+  const QSize piece = size().boundedTo({20, 20}), room = parentWidget()->size() - piece;
+  move(std::clamp(corner.x(), piece.width() - width(), room.width()),
+       std::clamp(corner.y(), piece.height() - height(), room.height()));
   parentWidget()->update();
 }
 
@@ -61,7 +63,7 @@ void MarkHandle::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Up) way = {0, -step};
   if (event->key() == Qt::Key_Down) way = {0, step};
   if (way.isNull()) return QWidget::keyPressEvent(event);
-  move_inside(pos() + way);
+  move_in_sight(pos() + way);
   emit moved(pos());
 }
 
@@ -70,7 +72,7 @@ void MarkHandle::mousePressEvent(QMouseEvent* event) {
 }
 
 void MarkHandle::mouseMoveEvent(QMouseEvent* event) {
-  if (event->buttons() & Qt::LeftButton) move_inside(mapToParent(event->pos()) - grip_);
+  if (event->buttons() & Qt::LeftButton) move_in_sight(mapToParent(event->pos()) - grip_);
 }
 
 void MarkHandle::mouseReleaseEvent(QMouseEvent* event) {

@@ -24,7 +24,7 @@ class MarkHandle : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  void move_inside(QPoint corner);
+  void move_in_sight(QPoint corner);
 
   Mark mark_;
   QPoint grip_;  // where the mouse took hold

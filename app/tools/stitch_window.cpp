@@ -350,19 +350,24 @@ void StitchWindow::start_save_sliced_pictures() {
   };
   const QString name = QDateTime::currentDateTime().toString(QStringLiteral("yyyyMMddHHmmss-")) +
                        QString::number(form_->超级列表框1->topLevelItemCount());
-  const auto save = [picture = long_picture(), folder = path_from_qstring(folder), name = from_qstring(name),
+  const LongPicture picture = long_picture();
+  const auto save = [picture, folder = path_from_qstring(folder), name = from_qstring(name),
                      progress](std::stop_token stop) {
     return save_long_picture(picture, folder, free_long_picture_name(folder, name), progress,
                              std::move(stop));
   };
-  saving_ = in_background(this, save, [this](const auto& fault) { saved(fault); });
+  const bool is_cut = picture.canvas.height() < height_of(picture.pictures);
+  saving_ = in_background(this, save, [this, is_cut](const auto& fault) { saved(fault, is_cut); });
 }
 
-void StitchWindow::saved(const std::optional<LongPictureFault>& fault) {
+void StitchWindow::saved(const std::optional<LongPictureFault>& fault, bool is_cut) {
   form_->进度条1->hide();
   form_->按钮5->setText(QStringLiteral("保存图片"));
   switch_slice_height_boxes();
   if (fault) return tell(this, QStringLiteral("Tarnell提醒您："), description(*fault));
-  ask(this, QStringLiteral("恭喜"), QStringLiteral("保存成功！ 是否现在打开保存的位置？"),
+  const QString what =
+      is_cut ? QStringLiteral("画布比图片低，只保存了上面的部分！要保存整张长图，请先勾选“自适应高度”。\n\n")
+             : QStringLiteral("保存成功！ ");
+  ask(this, QStringLiteral("恭喜"), what + QStringLiteral("是否现在打开保存的位置？"),
       [this] { desktop_.open_folder(path_from_qstring(form_->编辑框3->text())); });
 }

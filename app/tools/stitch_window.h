@@ -58,7 +58,7 @@ class StitchWindow : public QWidget {
   void switch_slice_height_boxes();
   void start_save_sliced_pictures();
   LongPicture long_picture();
-  void saved(const std::optional<LongPictureFault>&);
+  void saved(const std::optional<LongPictureFault>&, bool is_cut);
 
   SettingsFile& file_;
   Desktop& desktop_;

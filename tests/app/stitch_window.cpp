@@ -103,6 +103,11 @@ TEST_F(StitchWindowTest, WhatTheCanvasShowsIsSaved) {
       if (entry.path().native().ends_with(Text("-3_") + number + ".jpg"))
         sizes.push_back(QImage(path_to_qstring(entry.path())).size());
   EXPECT_EQ(sizes, (std::vector<QSize>{{750, 600}, {750, 600}, {750, 300}}));
+
+  click(u"选择框2");
+  get<QSpinBox>(u"编辑框2").setValue(1499);
+  click(u"按钮1"), click(u"按钮5");
+  EXPECT_NE(told().find("自适应高度"), Text::npos);
 }
 
 TEST_F(StitchWindowTest, AFailureIsNamedAndLeavesNothing) {

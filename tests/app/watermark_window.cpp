@@ -116,7 +116,8 @@ TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
 }
 
 TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
-  set("开启图片水印", "是"), set("开启文字水印", "是"), set("文字水印内容左", "AB");
+  set("开启图片水印", "是"), set("开启文字水印", "是"),
+      set("文字水印内容左", "春季新款，全场包邮，七天无理由退换");  // wider than the preview
   set("文字左右", "右边"), set("图片上下", "底边");
   Opened opened(file);
   const std::tuple<const char16_t*, const char16_t*, const char16_t*, const char16_t*> marks[] = {
@@ -128,8 +129,9 @@ TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
     EXPECT_EQ(opened.get<QComboBox>(edge).currentIndex(), 0);
     EXPECT_EQ(opened.get<QSpinBox>(distance).value(), 120);
   }
+  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框9").value(), 50);
   opened.drag(u"图片框2", {900, -900});
-  EXPECT_EQ(opened.get<QWidget>(u"图片框2").pos(), QPoint(300, 0));
+  EXPECT_EQ(opened.get<QWidget>(u"图片框2").pos(), QPoint(380, -30)) << "a piece to take hold of stays";
 }
 
 }  // namespace
