@@ -1,9 +1,11 @@
 #include <QApplication>
+#include <QDir>
 #include <QLibraryInfo>
 #include <QProcess>
 #include <QTranslator>
 #include <algorithm>
 #include <cstdlib>
+#include <iostream>
 
 #include "app/common/manners.h"
 #include "app/main_window.h"
@@ -53,8 +55,10 @@ int main(int argc, char** argv) {
   SingleInstance instance(data_folder());
   if (!instance.claim([&shown] {
         if (shown) shown->show_up();
-      }))
+      })) {
+    std::cerr << "Kolvane runs already. Its window comes to the front, maybe on another display.\n";
     return 0;
+  }
 
   Preferences preferences(config_folder(), data_folder());
   const std::unique_ptr<Http> http = make_http();
@@ -70,6 +74,7 @@ int main(int argc, char** argv) {
   };
   MainWindow window({*http, pages, desktop, preferences, data_folder(), show_browser});
   on_end_asked(&window, [&window] { window.quit(); });
+  QDir::setCurrent(QDir::homePath());  // where dialogs begin
   shown = &window;
   window.show();
   const int result = QApplication::exec();

@@ -18,8 +18,6 @@
 
 namespace {
 constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
-constexpr View list_not_saved = "网址列表无法保存，请检查磁盘空间和文件夹权限！";
-constexpr View settings_not_saved = "设置无法保存，请检查磁盘空间和文件夹权限！";
 
 // Programs that open archives run what is inside from a folder like "Rar$EX01", and delete it afterwards.
 bool runs_in_archive() {
@@ -90,7 +88,7 @@ void MainWindow::restore() {
   restore_size();
   preferences_.edited = [this] {
     show_options();
-    batch_.use(preferences_.snapshot());
+    read_options();
   };
   if (runs_in_archive()) post([this] { message("请解压后再使用本软件，否则软件容易出错哦！"); });
 }
@@ -166,8 +164,7 @@ void MainWindow::connect_options() {
     read_options();
   });
   connect(form_->编辑框2, &QLineEdit::editingFinished, this, [this] {
-    const Path& typed = preferences_.options.save_folder;
-    form_->编辑框2->setText(path_to_qstring(typed.empty() ? first_save_folder() : typed));
+    if (form_->编辑框2->text().isEmpty()) form_->编辑框2->setText(path_to_qstring(first_save_folder()));
   });
   connect(form_->编辑框6, &QLineEdit::textChanged, this, &MainWindow::read_options);
   connect(form_->编辑框6, &QLineEdit::editingFinished, this,
@@ -197,17 +194,18 @@ void MainWindow::box_toggled(QAbstractButton* box) {
         [this] { open_advanced_settings(); });
 }
 
-// Options that make no sense without each other. At the start all boxes stand as they were stored.
+// Options that make no sense without each other. At the start most boxes stand as they were stored.
 void MainWindow::couple(const QAbstractButton* changed) {
   Ui::MainForm& form = *form_;
   const auto on = [](const QAbstractButton* box) { return box->isChecked(); };
   const auto turned = [&](const QAbstractButton* box, bool now) { return changed == box && on(box) == now; };
   if (turned(form.选择框3, true) || turned(form.选择框4, true)) form.选择框5->setChecked(true);
   if (turned(form.选择框7, true)) form.选择框2->setChecked(true);
-  if (turned(form.选择框5, false)) form.选择框3->setChecked(false), form.选择框4->setChecked(false);
+  if (turned(form.选择框5, false)) form.选择框4->setChecked(false);
+  if (!on(form.选择框5)) form.选择框3->setChecked(false);  // a package holds the description
   if (turned(form.选择框2, false)) form.选择框3->setChecked(false), form.选择框7->setChecked(false);
   const bool has_videos = on(form.选择框1) || on(form.选择框5) || on(form.选择框12) || on(form.选择框13);
-  if (changed && !has_videos) form.选择框18->setChecked(false);
+  if (turned(form.选择框18, true) && !has_videos) form.选择框18->setChecked(false);
   for (QWidget* part :
        std::initializer_list<QWidget*>{form.单选框1, form.单选框2, form.选择框9, form.选择框16, form.选择框17,
                                        form.组合框1, form.编辑框6})
@@ -232,8 +230,13 @@ void MainWindow::settings_changed() {
 bool MainWindow::save_settings() {
   settings_timer_.stop();
   const bool saved = preferences_.save();
-  saved ? withdraw(settings_not_saved) : remark(Text(settings_not_saved));
+  tell_whether_saved(saved, "设置", preferences_.file.path().parent_path());
   return saved;
+}
+
+void MainWindow::tell_whether_saved(bool saved, View what, const Path& folder) {
+  const Text problem = Text(what) + "无法保存，请检查这个文件夹的磁盘空间和权限：" + to_text(folder);
+  saved ? withdraw(problem) : remark(problem);
 }
 
 void MainWindow::show_pause() {
@@ -277,12 +280,8 @@ void MainWindow::save_list() {
   list_timer_.stop();
   list_writer_.start([this, list = form_->编辑框4->toPlainText()] {
     const bool saved = saved_list_.save(list_from_qstring(list));
-    post([this, saved] { list_saved(saved); });
+    post([this, saved] { tell_whether_saved(saved, "网址列表", program_.data_folder); });
   });
-}
-
-void MainWindow::list_saved(bool saved) {
-  saved ? withdraw(list_not_saved) : remark(Text(list_not_saved));
 }
 
 void MainWindow::state(BatchState state) {
@@ -355,7 +354,7 @@ void MainWindow::remove_line(const Text& link) {
   if (line.empty()) return;
   list_writer_.start([this, line] {
     const bool saved = saved_list_.remove(line);
-    post([this, saved] { list_saved(saved); });
+    post([this, saved] { tell_whether_saved(saved, "网址列表", program_.data_folder); });
   });
 }
 

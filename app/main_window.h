@@ -68,6 +68,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void read_options();
   void settings_changed();
   bool save_settings();
+  void tell_whether_saved(bool saved, View what, const Path& folder);
   void show_pause();
 
   void start_or_stop();
@@ -76,7 +77,6 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void withdraw(View remark);  // what it tells is no longer so
   void show_status();
   void save_list();
-  void list_saved(bool);
   void save_links_as();
 
   void ask_how_to_close(bool closing);

@@ -72,7 +72,8 @@ Text to_text(const Path& path) {
 
 Path with_home(const Path& typed) {
   const char* home = std::getenv("HOME");
-  if (!home || typed.empty() || *typed.begin() != "~") return typed;
+  if (!home || typed.empty() || typed.is_absolute()) return typed;
+  if (*typed.begin() != "~") return home / typed;
   return typed == "~" ? Path(home) : Path(home) / typed.native().substr(2);
 }
 

@@ -10,7 +10,7 @@ using Path = std::filesystem::path;
 
 Path to_path(View text);  // a name or relative path of the program's own texts; "\" parts folders like "/"
 Text to_text(const Path&);
-Path with_home(const Path& typed);  // "~/a" is in the user's home folder, as in a terminal
+Path with_home(const Path& typed);  // "a" and "~/a" are in the user's home folder
 
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
 bool can_write_in(const Path& folder);        // made when it is missing

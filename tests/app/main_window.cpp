@@ -214,10 +214,12 @@ TEST_F(MainWindowTest, PicturesGoWhereTheUserKeepsThem) {
   Started program(fresh);
   auto& typed = program.get<QLineEdit>(u"编辑框2");
   EXPECT_EQ(typed.text(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
-  typed.setText(QStringLiteral("~/shop"));
-  emit typed.editingFinished();
-  EXPECT_EQ(typed.text(), QDir::homePath() + QStringLiteral("/shop"));
-  EXPECT_EQ(program.preferences.options.save_folder, path_from_qstring(typed.text()));
+  for (const auto& [text, folder] : {std::pair("~/shop", "shop"), std::pair("我的下图", "我的下图")}) {
+    typed.setText(to_qstring(text));
+    emit typed.editingFinished();
+    EXPECT_EQ(typed.text(), to_qstring(text));
+    EXPECT_EQ(program.preferences.options.save_folder, path_from_qstring(QDir::homePath()) / to_path(folder));
+  }
 }
 
 TEST_F(MainWindowTest, WarnsWhenItRunsInsideAnArchive) {
@@ -243,8 +245,8 @@ TEST_F(MainWindowTest, OptionsFollowEachOther) {
       {{u"选择框2"}, {u"选择框5"}, {u"选择框3", u"选择框7"}},
       {{u"选择框2", u"选择框7"}, {u"选择框2", u"选择框7"}, {u"选择框3"}},
       {{u"选择框2", u"选择框3"}, {u"选择框3"}, {u"选择框2", u"选择框7"}},
-      {{u"选择框18"}, {u"选择框18"}, {}},
-      {{u"选择框18", u"选择框1", u"选择框5", u"选择框13"}, {}, {u"选择框18"}},
+      {{u"选择框18", u"选择框5", u"选择框13", u"选择框1"}, {u"选择框18"}, {}},
+      {{u"选择框5", u"选择框13", u"选择框1", u"选择框18"}, {}, {u"选择框18"}},
   };
   for (const auto& [clicked, on, off] : cases) {
     const TemporaryFolder fresh;
@@ -260,10 +262,13 @@ TEST_F(MainWindowTest, OptionsFollowEachOther) {
 }
 
 TEST_F(MainWindowTest, BoxesStandAsTheyWereStored) {
-  write_file(folder / "config/qvmo_set.ini", "[Kolvane]\r\n智能分类保存=否\r\n下载细节图=否\r\n");
+  write_file(folder / "config/qvmo_set.ini",
+             "[Kolvane]\r\n智能分类保存=否\r\n下载细节图=否\r\n导出CSV数据包=是\r\n");
   Started program(folder);
   program.button(u"选择框6").click();  // no other box follows it
-  for (const char16_t* name : {u"选择框3", u"选择框4", u"选择框7"}) EXPECT_TRUE(program.on(name));
+  for (const char16_t* name : {u"选择框4", u"选择框7"}) EXPECT_TRUE(program.on(name));
+  EXPECT_FALSE(program.on(u"选择框3") || program.preferences.options.csv_package)
+      << "there is no package without its description";
 }
 
 TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
