@@ -42,7 +42,7 @@ install_packages() {
     grep -qxF "$name=installed" <<<"$there" || missing+=("$name")
   done
   if [ ${#missing[@]} -gt 0 ]; then
-    echo "The first start takes about 7 minutes and loads up to 1.9 GB. Later ones take seconds."
+    echo "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
     if [ "$(id -u)" != 0 ]; then
       command -v sudo >/dev/null || {
         echo "Please install these packages as root, then start again: ${missing[*]}" >&2
