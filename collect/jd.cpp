@@ -28,7 +28,7 @@ bool find_shop(Crawl& crawl) {
 Request mobile_shop_page(Crawl& crawl, int number) {
   return {.url = "https://" + crawl.host("jd.shop_search", "shop.m.jd.com") +
                  "/search/searchWareAjax.json?r=" + std::to_string(current_time_millis()),
-          .method = "POST",
+          .post = true,
           .body = "shopId=" + crawl.value("shop") + "&searchPage=" + std::to_string(number) +
                   "&searchSort=" + crawl.order};
 }

@@ -187,7 +187,7 @@ std::vector<Header> complete_headers(const Request& request, const Text& address
   usual("Accept", "*/*");
   usual("Referer", address);
   usual("Accept-Language", "zh-cn");
-  if (request.method == "POST") usual("Content-Type", "application/x-www-form-urlencoded");
+  if (request.post) usual("Content-Type", "application/x-www-form-urlencoded");
   return headers;
 }
 
@@ -311,7 +311,7 @@ class CurlHttp : public Http {
 
   Answer send(const Request& request, std::stop_token stop, const Path* into) override {
     const auto harmful = [](const Text& line) { return has_control_characters(line); };
-    if (harmful(request.url) || harmful(request.cookies) || harmful(request.method) ||
+    if (harmful(request.url) || harmful(request.cookies) ||
         std::any_of(request.headers.begin(), request.headers.end(), harmful)) {
       return {.url = request.url, .end = Answer::End::refused};
     }
@@ -371,16 +371,9 @@ class CurlHttp : public Http {
 
   static void set_request(CURL* easy, const Request& request, const Text& address) {
     curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
-    const bool post = request.method == "POST";
-    if (post || !request.body.empty()) {
-      curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
-      curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
-    }
-    if (request.method == "HEAD") {
-      curl_easy_setopt(easy, CURLOPT_NOBODY, 1L);
-    } else if (!post) {
-      curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
-    }
+    if (!request.post) return;
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
   }
 
   // Nothing when it was stopped.

@@ -10,8 +10,8 @@
 
 struct Request {
   Text url{};
-  Text method = "GET";
-  Bytes body{};
+  bool post = false;
+  Bytes body{};  // of a POST
   // Own lines, "Name: value". Agent, Accept, Referer (the address itself), Accept-Language and, for a POST,
   // the type of a form are filled in where they are missing. A line break inside a line refuses the request.
   std::vector<Text> headers{};
@@ -53,7 +53,8 @@ struct Answer {
   // by status 403, or with 200 by a login.
   bool try_later() const {
     const bool busy = status >= 500 || status == 408 || status == 429 || status == 0;
-    return end == End::whole ? (media ? busy : !ok() && !gone()) : end != End::refused && end != End::no_media;
+    return end == End::whole ? (media ? busy : !ok() && !gone())
+                             : end != End::refused && end != End::no_media;
   }
 };
 

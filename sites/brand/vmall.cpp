@@ -37,7 +37,7 @@ Text description(Item& item) {
   const Text sku = "skuId=" + before(piece(item.page, "skulist=\"", "\""), ",");
   const Text& answer =
       item.ask({.url = "//" + item.host("interface", "m.vmall.com") + "/product/prdDetailInfo.json?&" + sku,
-                .method = "POST",
+                .post = true,
                 .body = sku},
                {"rdDetailInfo", "prddetailinfo", "detail\""});
   // The HTML, or an object that holds it.

@@ -13,7 +13,7 @@ const Text& answer(Item& item) {
   const Text sku = contains(item.link, "skuId=") ? entries(item.link, "skuId=", "&").back()
                                                  : before(split(before(item.link, "?"), "-").back(), ".");
   return item.ask({.url = "//" + item.host("interface") + "/catalog/product_detail_ajax!refreshPic.html",
-                   .method = "POST",
+                   .post = true,
                    .body = "skuId=" + sku + "&pid=" + id_behind(item.page, {"pid = \"", "pid\" value=\""}) +
                            "&savePrice=0&attrValIds=" + id_behind(item.page, {"ajax_id=\""})},
                   {"detailImage", "\"detail\"", any_html});

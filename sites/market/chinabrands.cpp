@@ -7,9 +7,8 @@ Text description(Item& item) {
   if (number(item.id) <= 0) return {};
   const Text address =
       "https://" + item.host("description", "www.chinabrands.cn") + "/goods/ajax-goods-description.html";
-  return json_value(
-      item.ask({.url = address, .method = "POST", .body = "goods_id=" + item.id}, {"goods_desc"}),
-      "goods_desc");
+  return json_value(item.ask({.url = address, .post = true, .body = "goods_id=" + item.id}, {"goods_desc"}),
+                    "goods_desc");
 }
 
 }  // namespace

@@ -8,7 +8,7 @@ Request item_request(Item& item) {
   if (number(item.id) <= 0) return {};
   return {
       .url = "https://" + item.host("interface", "uapi.vip.qq.com") + "/Api/api.product.getV3",
-      .method = "POST",
+      .post = true,
       .body = "product=" + item.id +
               "&speedLimit=1&utype=0&adtag=share&adtag2=search_zd&scence=detail"};  // as the mall spells it
 }

@@ -16,7 +16,7 @@ Request item_request(Item& item) {
       R"(}},"comment":{"model":"Comment","action":"getList","parameters":{"goods_id":)" + id +
       R"(,"orderby":"1","pageindex":"0","pagesize":3}},"activity":{"model":"Activity","action":"getAct",)" +
       R"("parameters":{"gid":)" + id + "}}}";
-  return {.url = address(item, "/app/shop/pipe"), .method = "POST", .body = "data=" + url_encode(questions)};
+  return {.url = address(item, "/app/shop/pipe"), .post = true, .body = "data=" + url_encode(questions)};
 }
 
 // "" for an item whose description is a page of its own.

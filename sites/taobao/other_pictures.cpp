@@ -70,7 +70,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
     add(json_unescape(item.ask(address, decoration, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
   for (const Text& address : shop_decorations(item.page, aliexpress))
-    add(json_unescape(item.ask({.url = address, .method = "POST"}, decoration, Lacking::is_fine)), "SS");
+    add(json_unescape(item.ask({.url = address, .post = true}, decoration, Lacking::is_fine)), "SS");
   drop_known(all, item);
   return all;
 }

@@ -129,7 +129,7 @@ TEST(Http, SendsTheUsualHeadersWhereNoneIsGiven) {
   get(*http, " http://a.com/裙子 1.jpg?q=裙");
   http->send(
       {.url = "http://a.com/b",
-       .method = "POST",
+       .post = true,
        .body = "a=1",
        .headers = {"user-agent: X", "accept: text/html", "Host: evil.com", "Content-Length: 99", "no colon"}},
       {});

@@ -380,7 +380,7 @@ struct TestShop::Server {
     if (reply.fault != hang_up) bytes += "Content-Length: " + std::to_string(reply.body.size()) + "\r\n";
     for (const Text& line : reply.headers) bytes += line + "\r\n";
     bytes += "\r\n";
-    View body = request.method == "HEAD" ? View() : reply.body;
+    View body = reply.body;
     const bool whole = reply.fault == none || reply.fault == trickle;
     if (!whole) body = body.substr(0, body.size() / 2);
     if (reply.fault == trickle) {
