@@ -5,7 +5,6 @@
 #include <strings.h>
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
@@ -21,6 +20,7 @@ namespace {
 
 using Easy = std::unique_ptr<CURL, Release<curl_easy_cleanup>>;
 using Multi = std::unique_ptr<CURLM, Release<curl_multi_cleanup>>;
+using Share = std::unique_ptr<CURLSH, Release<curl_share_cleanup>>;
 using Lines = std::unique_ptr<curl_slist, Release<curl_slist_free_all>>;
 
 void add(Lines& lines, const Text& line) {
@@ -53,40 +53,34 @@ Text wire_form(View address) {
   return percent_coded(gbk_to_utf8(address.substr(0, query))) + percent_coded(address.substr(query));
 }
 
-// What all transfers share, whatever thread runs them.
-class Share {
- public:
-  Share() : handle_(curl_share_init()) {
-    const auto lock = +[](CURL*, curl_lock_data data, curl_lock_access, void* self) {
-      static_cast<Share*>(self)->locks_[data].lock();
-    };
-    const auto unlock =
-        +[](CURL*, curl_lock_data data, void* self) { static_cast<Share*>(self)->locks_[data].unlock(); };
-    curl_share_setopt(handle_, CURLSHOPT_LOCKFUNC, lock);
-    curl_share_setopt(handle_, CURLSHOPT_UNLOCKFUNC, unlock);
-    curl_share_setopt(handle_, CURLSHOPT_USERDATA, this);
-    for (const auto data : {CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION}) {
-      curl_share_setopt(handle_, CURLSHOPT_SHARE, data);
-    }
-  }
-  ~Share() { curl_share_cleanup(handle_); }
-  Share(const Share&) = delete;
-  Share& operator=(const Share&) = delete;
-  CURLSH* handle() const { return handle_; }
+// Threads may share cookies, sessions and the like only when one at a time uses libcurl.
+std::mutex one_at_a_time;
 
- private:
-  CURLSH* handle_;
-  std::array<std::mutex, CURL_LOCK_DATA_LAST> locks_;
+// Others take their turn while this thread waits for a server or writes a file.
+class Break {
+ public:
+  Break() { one_at_a_time.unlock(); }
+  ~Break() { one_at_a_time.lock(); }
+  Break(const Break&) = delete;
+  Break& operator=(const Break&) = delete;
 };
+
+Share make_share() {
+  Share share(curl_share_init());
+  for (const auto data :
+       {CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS})
+    curl_share_setopt(share.get(), CURLSHOPT_SHARE, data);
+  return share;
+}
 
 class SharedCookies : public CookieJar {
  public:
-  explicit SharedCookies(const Share& share) : access_(curl_easy_init()) {
-    curl_easy_setopt(access_.get(), CURLOPT_SHARE, share.handle());
+  explicit SharedCookies(CURLSH* share) : access_(curl_easy_init()) {
+    curl_easy_setopt(access_.get(), CURLOPT_SHARE, share);
   }
 
   std::vector<Cookie> all() const override {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(one_at_a_time);
     curl_slist* lines = nullptr;
     curl_easy_getinfo(access_.get(), CURLINFO_COOKIELIST, &lines);
     const Lines owner(lines);
@@ -99,7 +93,7 @@ class SharedCookies : public CookieJar {
   }
 
   void put(const std::vector<Cookie>& cookies) override {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(one_at_a_time);
     for (const Cookie& cookie : cookies) {
       if (has_control_characters(cookie.domain + cookie.path + cookie.name + cookie.value)) continue;
       curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, cookie_line(cookie).c_str());
@@ -107,7 +101,6 @@ class SharedCookies : public CookieJar {
   }
 
  private:
-  mutable std::mutex mutex_;
   Easy access_;
 };
 
@@ -273,6 +266,7 @@ class Receiver {
     long status = 0;
     curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
     if (status < 200 || status >= 300) return true;
+    const Break while_writing;
     if (!file_) file_.emplace(*into_);
     constexpr std::size_t enough_to_know = 512;
     if (body_.size() < enough_to_know) body_ += part.substr(0, enough_to_know);
@@ -288,6 +282,7 @@ class Receiver {
   Answer::End check_file(View type) {
     if ((into_ || media_) && body_.empty()) return Answer::End::broken;
     if (media_ && is_web_page(type, View(body_).substr(0, 512))) return Answer::End::no_media;
+    const Break while_writing;
     if (into_ && !file_->finish()) file_failed();
     return end_;
   }
@@ -317,6 +312,7 @@ class CurlHttp : public Http {
     }
     const Text address = wire_form(request.url);
     const Lines headers = take_headers(request, address);
+    const std::lock_guard lock(one_at_a_time);
     const Easy owner(curl_easy_init());
     CURL* easy = owner.get();
     set_rules(easy);
@@ -350,7 +346,7 @@ class CurlHttp : public Http {
   }
 
   void set_rules(CURL* easy) const {
-    curl_easy_setopt(easy, CURLOPT_SHARE, share_.handle());
+    curl_easy_setopt(easy, CURLOPT_SHARE, share_.get());
     curl_easy_setopt(easy, CURLOPT_COOKIEFILE, "");  // reads no file, but turns the cookies on
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // a stop doesn't wait for a name server
@@ -363,6 +359,7 @@ class CurlHttp : public Http {
     curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(limits_.connecting.count()));
     curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(limits_.stalled.count()));
     curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1000L);
+    curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);  // one file holds them all, and is kept in memory
     if (!test_hosts_) return;
     curl_easy_setopt(easy, CURLOPT_CONNECT_TO, connect_to_.get());
     curl_easy_setopt(easy, CURLOPT_CAINFO, test_hosts_->ca_file.c_str());
@@ -386,6 +383,7 @@ class CurlHttp : public Http {
       int running = 1;
       while (running && !stop.stop_requested()) {
         curl_multi_perform(multi, &running);
+        const Break while_waiting;
         if (running) curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
       }
     }
@@ -393,31 +391,24 @@ class CurlHttp : public Http {
     const CURLMsg* message = curl_multi_info_read(multi, &left);
     const auto result = message ? std::optional(message->data.result) : std::nullopt;
     curl_multi_remove_handle(multi, easy);
-    give_back(std::move(owner));
+    idle_.push_back(std::move(owner));
     return result;
   }
 
   // Each transfer takes the connections of an earlier one, and first those used last: they most likely lead
   // to the same host.
   Multi borrow_connections() {
-    const std::lock_guard lock(mutex_);
     if (idle_.empty()) return Multi(curl_multi_init());
     Multi connections = std::move(idle_.back());
     idle_.pop_back();
     return connections;
   }
 
-  void give_back(Multi connections) {
-    const std::lock_guard lock(mutex_);
-    idle_.push_back(std::move(connections));
-  }
-
   HttpLimits limits_;
   std::optional<TestHosts> test_hosts_;
   Lines connect_to_;
-  Share share_;
-  SharedCookies cookies_{share_};
-  std::mutex mutex_;
+  Share share_ = make_share();
+  SharedCookies cookies_{share_.get()};
   std::vector<Multi> idle_;
 };
 

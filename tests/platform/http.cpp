@@ -180,6 +180,19 @@ TEST(Http, KeepsOneSetOfCookies) {
   EXPECT_EQ(all.size(), 4u);
 }
 
+TEST(Http, KeepsToHttpsWhereAHostWantsNothingElse) {
+  TestShop shop;
+  const auto http = make_http();
+  shop.answer("www.a.com/login", {.headers = {"Strict-Transport-Security: max-age=600; includeSubDomains"}});
+  get(*http, "https://www.a.com/login");
+  for (const Text host : {"www.a.com", "item.www.a.com", "b.com"}) get(*http, "http://" + host + "/a.jpg");
+  const auto requests = shop.requests();
+  ASSERT_EQ(requests.size(), 4u);
+  EXPECT_TRUE(requests[1].secure);
+  EXPECT_TRUE(requests[2].secure);
+  EXPECT_FALSE(requests[3].secure);
+}
+
 TEST(Http, ReusesItsConnectionsFromEveryThread) {
   TestShop shop;
   const auto http = make_http();
