@@ -108,7 +108,13 @@ Text json_value(View json, View key) {
 std::vector<Text> json_values(View json, View key) {
   std::vector<Text> values;
   const Text quoted = "\"" + Text(key) + "\"";
-  while (!next_value(json, quoted).empty()) values.push_back(read_value(json));
+  // Values that all lie in each other would fill the memory.
+  std::size_t room = 10 * json.size();
+  while (!next_value(json, quoted).empty()) {
+    values.push_back(read_value(json));
+    if (values.back().size() > room) break;
+    room -= values.back().size();
+  }
   return values;
 }
 

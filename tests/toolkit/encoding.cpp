@@ -72,6 +72,15 @@ TEST(Json, ReadsValuesOutOfAPage) {
   EXPECT_EQ(json_value(page, "last"), "open");
 }
 
+TEST(Json, ValuesThatLieInEachOtherDontFillTheMemory) {
+  EXPECT_EQ(json_values("{\"a\":{\"a\":[1]}}", "a"), (Texts{"{\"a\":[1]}", "[1]"}));
+  Text hostile;
+  for (int i = 0; i < 2000; ++i) hostile += "{\"a\":";
+  std::size_t size = 0;
+  for (const Text& value : json_values(hostile, "a")) size += value.size();
+  EXPECT_LT(size, 20 * hostile.size());
+}
+
 TEST(Json, ListsItemsAndMembers) {
   EXPECT_EQ(json_items("callback([\"a,b\", 1 , {\"c\":[2]},[] ]);"),
             (Texts{"a,b", "1", "{\"c\":[2]}", "[]"}));
