@@ -15,6 +15,12 @@ Text with_late_addresses(View html, View attribute, const std::vector<Text>& pla
 // marks.
 bool is_placeholder(View address, const std::vector<Text>& marks = {});
 
+// In front of every page that is saved: a browser would have to guess its charset, and whoever wrote its
+// markup may neither run scripts on this computer nor ask for a password.
+inline constexpr View saved_page_head =
+    "<meta charset=\"gbk\">"
+    "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'\">\r\n";
+
 Text remove_description_links(View html);
 Text rework_description_maps(View html);
 Text remove_scripts(View html);

@@ -74,8 +74,7 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
 void write_page(Work& work, View name, View html) {
   if (html.empty()) return;  // a list of no pictures
   const Path file = work.place(work.folder(Kind::description), name);
-  constexpr View head = "<meta charset=\"gbk\">\r\n";  // a browser would have to guess
-  work.write(file, {head, html});
+  work.write(file, {saved_page_head, html});
 }
 
 void make_pages(Work& work, View html, const std::vector<Reference>& references) {

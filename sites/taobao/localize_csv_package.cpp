@@ -138,7 +138,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.xx23 || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.work.write(row.place(kind, to_path(file)), html);
+  row.work.write(row.place(kind, to_path(file)), {saved_page_head, html});
 }
 
 void localize_description(Row& row) {
@@ -205,13 +205,15 @@ void localize_mobile_description(Row& row) {
     const View told = source.in(column);
     const Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
     const Text address = complete_address("http://", told);
-    // Of the files on this computer a package may name pictures only.
-    if (!names_picture(address.empty() ? to_text(to_path(name).extension()) : address)) continue;
+    // Of the files on this computer a package may name pictures only, whatever a link calls them.
+    std::error_code error;
+    const Path on_disk = address.empty() ? fs::weakly_canonical(path_told(told), error) : Path();
+    if (!names_picture(address.empty() ? to_text(on_disk.extension()) : address)) continue;
     const Path file = to_path(safe_name(padded(std::ssize(pictures) + 1, 4) + "_" + name, ""));
     changes.push_back({source, path_in_column(row.place(Kind::mobile, file)), pictures.size()});
     pictures.push_back(
         {.address = address,
-         .source = path_told(told),
+         .source = on_disk,
          .copies = {{row.place(Kind::mobile, file), Kind::description, row.work.run.batch.items_done}}});
   }
   save_pictures(row, pictures);
@@ -286,12 +288,13 @@ void localize(Row& row, const Path& output, const Text& link) {
   localize_pictures(row);
 }
 
-// What the package has beside it comes along.
+// What the package has beside it comes along, but for links: those could lead to any file of the user.
 void copy_pictures(Work& work, const Path& from, const Path& to) {
   std::error_code error;
+  if (fs::is_symlink(from, error)) return;
   for (fs::recursive_directory_iterator entry(from, error), end; !error && entry != end && work.going();
        entry.increment(error))
-    if (entry->is_regular_file())
+    if (entry->is_regular_file() && !entry->is_symlink())
       if (const std::optional<Bytes> bytes = read_file(entry->path()))
         work.write(to / entry->path().lexically_relative(from), *bytes);
 }

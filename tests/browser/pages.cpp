@@ -16,6 +16,7 @@
 #include "platform/http.h"
 #include "tests/browser/shop.h"
 #include "tests/support/temporary_folder.h"
+#include "toolkit/html.h"
 
 using namespace std::chrono_literals;
 using End = BrowserPage::End;
@@ -112,6 +113,21 @@ TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
   EXPECT_EQ(plain_cookies("other.com"), std::set<Text>{});
   Service::answer(service.ask("http://other.com/b"));
   EXPECT_EQ(sent_cookies("other.com/b"), std::set<Text>{});
+}
+
+TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
+  shop().page("saved.com/", Text(saved_page_head) +
+                                "<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
+                                "<script>fetch('/script')</script><form action=/login><button autofocus>");
+  Service service;
+  auto page = service.ask("http://saved.com/", {.ready = holds("there"), .visible = true});
+  ASSERT_TRUE(wait_until([] { return shop().requests_for("saved.com/none") > 0; }));
+  window_on_screen()->page().runJavaScript(QStringLiteral("document.querySelector('button').click()"));
+  EXPECT_FALSE(wait_until([] { return shop().requests_for("saved.com/login") > 0; }, 500ms));
+  EXPECT_EQ(shop().requests_for("saved.com/a.jpg"), 1);
+  EXPECT_EQ(shop().requests_for("saved.com/handler") + shop().requests_for("saved.com/script"), 0);
+  window_on_screen()->close();
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
 }
 
 TEST(Pages, EveryRequestEndsForItsOwnReason) {

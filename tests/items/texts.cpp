@@ -3,17 +3,16 @@
 
 #include "tests/items/test_site.h"
 #include "tests/support/test_picture.h"
+#include "toolkit/html.h"
 
 namespace {
 
 const Text link = "https://www.test.com/item?id=7";
 
-constexpr View charset = "<meta charset=\"gbk\">\r\n";  // both pages begin with it
-
 // Without the place of the temporary folder.
 Text text_of(const ItemWorld& world, const char* path) {
   const Text text = read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
-  return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), charset, "");
+  return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), saved_page_head, "");
 }
 
 TEST(Texts, BothPagesShowTheDescription) {

@@ -4,6 +4,7 @@
 #include "sites/sites.h"
 #include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
+#include "toolkit/html.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
     EXPECT_TRUE(world.run(told.site, told.link).finished());
     const std::string page = gbk_to_utf8("远程详情页.html"), folder = folder_of(world, page);
     EXPECT_EQ(read_file(world.wishes.options.save_folder / folder / page),
-              "<meta charset=\"gbk\">\r\n" + Text(told.description));
+              Text(saved_page_head) + Text(told.description));
     EXPECT_EQ(folder_of(world, told.file), folder);
   }
 }

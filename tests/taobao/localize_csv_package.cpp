@@ -113,6 +113,27 @@ TEST(LocalizePackage, ReadsTheProgramsOwn) {
   EXPECT_FALSE(std::filesystem::exists(world.output / to_path("鞋/主图/2.jpg")));
 }
 
+TEST(LocalizePackage, TakesNoFileOfTheUserButPictures) {
+  TestShop shop;
+  PackageWorld world;
+  const Path secret = world.folder / "secret", picture = world.folder / "own.jpg",
+             link = world.folder / "link.jpg", beside = world.folder / to_path("我的 包");
+  ASSERT_TRUE(write_file(secret, "secret") && write_file(picture, "picture") && make_folders(beside));
+  std::filesystem::create_symlink(secret, link);
+  std::filesystem::create_symlink(secret, beside / "AB.tbi");
+  PackageRow row;
+  row["title"].text = "鞋";
+  row["wireless_desc"].text = "<img>" + file_address(secret) + "%00.jpg</img><img>" + to_text(link) +
+                              "</img><img>" + to_text(picture) + "</img>";
+  ASSERT_TRUE(write_file(world.file, package_of(row)));
+  world.localize();
+  std::vector<Bytes> taken;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(world.output))
+    if (entry.path().extension() == ".jpg" || entry.path().extension() == ".tbi")
+      taken.push_back(read_file(entry).value_or(""));
+  EXPECT_EQ(taken, std::vector<Bytes>{"picture"});
+}
+
 TEST(LocalizePackage, KeepsTheLinkOfAFileThatIsNoPackage) {
   TestShop shop;
   PackageWorld world;
