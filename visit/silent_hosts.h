@@ -14,9 +14,9 @@ class WithoutSilentHosts : public Http {
   Answer send(const Request& request, std::stop_token stop, const std::filesystem::path* into) override {
     if (!request.media) return http_.send(request, stop, into);
     const Text host = host_of(request.url);
-    if (is_silent(host)) return {.end = Answer::End::broken};
+    if (!may_ask(host)) return {.end = Answer::End::broken};
     const Answer answer = http_.send(request, stop, into);
-    note(host, answer.end != Answer::End::broken);
+    if (answer.end != Answer::End::broken) note_answer(host);
     return answer;
   }
   CookieJar& cookies() override { return http_.cookies(); }
@@ -26,23 +26,27 @@ class WithoutSilentHosts : public Http {
   }
 
  private:
-  static constexpr int patience = 8;  // four pictures at once, twice
+  using Clock = std::chrono::steady_clock;
+  struct Host {
+    bool answers = false;  // what breaks off later is worth its own tries
+    int asked = 0;
+    Clock::time_point since = Clock::now();
+  };
 
-  bool is_silent(const Text& host) {
+  // Four pictures at once, and each of them twice if that takes no long time. A single one may be large and
+  // the line slow.
+  bool may_ask(const Text& name) {
     const std::lock_guard lock(mutex_);
-    return silences_[host] >= patience;
+    Host& host = hosts_[name];
+    const bool slow = Clock::now() - host.since > std::chrono::seconds(45);
+    return host.answers || ++host.asked <= (slow ? 4 : 8);
   }
-  void note(const Text& host, bool answered) {
+  void note_answer(const Text& name) {
     const std::lock_guard lock(mutex_);
-    int& silences = silences_[host];
-    if (answered) {
-      silences = -1;  // it answers: what breaks off later is worth its own tries
-    } else if (silences >= 0) {
-      ++silences;
-    }
+    hosts_[name].answers = true;
   }
 
   Http& http_;
   std::mutex mutex_;
-  std::map<Text, int> silences_;
+  std::map<Text, Host> hosts_;
 };

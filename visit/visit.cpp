@@ -218,6 +218,7 @@ Answer fetch_once(Http& http, const std::stop_token& stop, const Request& reques
 }  // namespace
 
 Answer fetch_file(Http& http, std::stop_token stop, const Request& request, const Path* into) {
+  const auto latest = latest_try();
   const auto fetch = [&] { return fetch_once(http, stop, request, into); };
   Answer answer = fetch();
   switch (answer.end) {
@@ -228,6 +229,6 @@ Answer fetch_file(Http& http, std::stop_token stop, const Request& request, cons
     case Answer::End::no_media:
       return names_picture(request.url) ? fetch() : answer;
     default:
-      return answer.ok() ? answer : fetch();
+      return answer.ok() || Clock::now() > latest ? answer : fetch();
   }
 }
