@@ -35,6 +35,7 @@ void AntivirusNotice::show_pages() {
   for (QLabel* page : {form_->超级链接框1, form_->超级链接框2, form_->超级链接框3, form_->超级链接框4}) {
     const Text address = preferences_.service(from_qstring(page->text()));
     page->setVisible(!address.empty());
+    page->setTextFormat(Qt::RichText);
     page->setText(QStringLiteral("<a href=\"#\">%1</a>").arg(page->text()));
     connect(page, &QLabel::linkActivated, this, [this, address] { desktop_.open_page(address); });
   }

@@ -116,6 +116,7 @@ void MainWindow::connect_menus() {
     settings_changed();
   });
   for (const auto& [label, service] : page_links()) {
+    label->setTextFormat(Qt::RichText);
     label->setText(QStringLiteral("<a href=\"#\">%1</a>").arg(label->text()));
     connect(label, &QLabel::linkActivated, this, [this, service = service] { open_address(service); });
   }
@@ -288,7 +289,8 @@ void MainWindow::show_platforms() {
   Text list;
   int number = 0;
   for (const Route& route : routes())
-    list += std::to_string(++number) + "、" + route.platform + (route.album ? "（请用又拍相册下图功能）\n" : "\n");
+    list += std::to_string(++number) + "、" + route.platform +
+            (route.album ? "（请用又拍相册下图功能）\n" : "\n");
   show_text(this, QStringLiteral("【Kolvane】暂时支持下图的平台"), to_qstring(list).trimmed());
 }
 

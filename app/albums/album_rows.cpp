@@ -8,17 +8,18 @@
 #include "app/albums/album_window.h"
 #include "app/common/row_ticks.h"
 #include "platform/gui/text.h"
+#include "toolkit/picture.h"
 #include "toolkit/records.h"
 
 namespace {
 
 // As large as the list shows covers, without borders.
 QImage cover_picture(const Bytes& bytes, const QSize& size) {
-  const QImage picture =
-      QImage::fromData(reinterpret_cast<const uchar*>(bytes.data()), static_cast<int>(bytes.size()));
-  if (picture.isNull()) return picture;
-  const QImage scaled = picture.scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-  return scaled.copy(QRect((scaled.width() - size.width()) / 2, 0, size.width(), size.height()));
+  const std::optional<Picture> picture = Picture::read(bytes);
+  if (!picture) return {};
+  const QSize whole(picture->width(), picture->height());
+  const QImage cover = picture->image(whole.scaled(size, Qt::KeepAspectRatioByExpanding));
+  return cover.copy(QRect((cover.width() - size.width()) / 2, 0, size.width(), size.height()));
 }
 
 }  // namespace

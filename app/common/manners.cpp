@@ -4,6 +4,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QMainWindow>
 #include <QRadioButton>
 #include <QScreen>
@@ -39,6 +40,9 @@ class Manners : public QObject {
       event->ignore();  // it goes on to the window
       return true;
     }
+    // Labels and tips show what pages name; markup in it could load any file.
+    auto* label = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(object) : nullptr;
+    if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
     auto* widget = event->type() == QEvent::Show ? qobject_cast<QWidget*>(object) : nullptr;
     const bool window = widget && (widget->windowType() == Qt::Window || widget->windowType() == Qt::Dialog);
     if (window && !event->spontaneous() && !widget->isMaximized()) fit(*widget);

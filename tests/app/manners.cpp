@@ -5,8 +5,10 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPlainTextEdit>
 #include <QScreen>
+#include <QToolTip>
 
 #include "app/advanced_settings.h"
 #include "app/close_prompt.h"
@@ -33,6 +35,21 @@ TEST(Manners, EnterDoesWhatTheWindowIsFor) {
     EXPECT_FALSE(box->isChecked());
     EXPECT_EQ(window->result(), QDialog::Accepted) << window->objectName().toStdString();
   }
+}
+
+TEST(Manners, MarkupInAPagesTextsStaysText) {
+  const QString text = QStringLiteral("<b>连衣裙</b>");
+  QLabel status(text);
+  status.show();
+  QToolTip::showText({}, text, &status);
+  int labels = 0;
+  for (const QWidget* widget : QApplication::topLevelWidgets()) {
+    const auto* label = qobject_cast<const QLabel*>(widget);
+    if (!label || label->text() != text) continue;
+    EXPECT_EQ(label->textFormat(), Qt::PlainText) << label->metaObject()->className();
+    ++labels;
+  }
+  EXPECT_EQ(labels, 2);
 }
 
 // A screen of 1280 × 800 at 200 %, and one at 100 % with letters of twice the size.
