@@ -15,11 +15,20 @@ struct Cookie {
   bool operator==(const Cookie&) const = default;
 };
 
+// One as a server sent it, with all that only a browser minds: "a=1; Domain=a.com; SameSite=Lax".
+struct SetCookie {
+  Text url{};  // that answered with it
+  Bytes line{};
+};
+
 class CookieJar {
  public:
   virtual ~CookieJar() = default;
   virtual std::vector<Cookie> all() const = 0;
   virtual void put(const std::vector<Cookie>&) = 0;  // one that is gone already removes its namesake
+  // What plain requests brought and the browser doesn't know yet.
+  virtual void note(const SetCookie&) = 0;
+  virtual std::vector<SetCookie> take_news() = 0;
 };
 
 // A line of a Netscape cookie file: domain, sub-domains too, path, secure, expires, name, value.

@@ -83,6 +83,12 @@ bool make_folders(const Path& folder) {
   return fs::is_directory(folder, error);
 }
 
+bool make_private_folder(const Path& folder) {
+  std::error_code error;
+  if (make_folders(folder)) fs::permissions(folder, fs::perms::owner_all, error);
+  return !error && fs::is_directory(folder, error);
+}
+
 bool can_write_in(const Path& folder) {
   return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
 }

@@ -13,6 +13,7 @@ Text to_text(const Path&);
 Path with_home(const Path& typed);  // "a" and "~/a" are in the user's home folder
 
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
+bool make_private_folder(const Path&);        // the same; others on this computer can't look into it
 bool can_write_in(const Path& folder);        // made when it is missing
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
 bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <mutex>
 #include <optional>
+#include <utility>
 
 #include "platform/files.h"
 #include "platform/release.h"
@@ -100,8 +101,25 @@ class SharedCookies : public CookieJar {
     }
   }
 
+  void note(const SetCookie& cookie) override {
+    const std::lock_guard lock(news_mutex_);
+    std::erase_if(news_, [&](const SetCookie& older) { return place(older) == place(cookie); });
+    news_.push_back(cookie);
+  }
+
+  std::vector<SetCookie> take_news() override {
+    const std::lock_guard lock(news_mutex_);
+    return std::exchange(news_, {});
+  }
+
  private:
+  static Text place(const SetCookie& cookie) {  // its host and name
+    return cookie.url.substr(0, cookie.url.find('/', 8)) + cookie.line.substr(0, cookie.line.find('='));
+  }
+
   Easy access_;
+  std::mutex news_mutex_;
+  std::vector<SetCookie> news_;
 };
 
 bool sent_to(const Cookie& cookie, View host) {
@@ -123,7 +141,8 @@ Text host_of(const Text& address) {
 
 // "a=1; b=2" for a host. A cookie of that name which the host gets already takes the new value, so that none
 // is sent twice.
-void put_own_cookies(CookieJar& jar, const Text& host, View text) {
+void put_own_cookies(CookieJar& jar, const Text& address, View text) {
+  const Text host = host_of(address);
   std::vector<Cookie> known = jar.all(), changed;
   for (View rest = text; !rest.empty();) {
     const View item = trimmed(rest.substr(0, rest.find(';')));
@@ -136,6 +155,8 @@ void put_own_cookies(CookieJar& jar, const Text& host, View text) {
     });
     Cookie cookie = old == known.end() ? Cookie{.domain = host, .name = Text(name)} : *old;
     cookie.value = trimmed(item.substr(equals + 1));
+    const Text domain = cookie.domain == host ? "" : "; Domain=" + cookie.domain;
+    jar.note({address, Text(item) + "; Path=" + cookie.path + domain + (cookie.secure ? "; Secure" : "")});
     changed.push_back(std::move(cookie));
   }
   jar.put(changed);
@@ -197,11 +218,17 @@ bool is_web_page(View type, View beginning) {
   return std::any_of(types.begin(), types.end(), is_in_type) && beginning.find('\0') == View::npos;
 }
 
-// Where the body of one answer goes.
+// Where one answer goes.
 class Receiver {
  public:
-  Receiver(CURL* easy, const Request& request, const Path* into, std::size_t bound)
-      : easy_(easy), media_(request.media), into_(into), bound_(bound) {
+  Receiver(CURL* easy, CookieJar& cookies, const Request& request, const Path* into, std::size_t bound)
+      : easy_(easy), cookies_(cookies), media_(request.media), into_(into), bound_(bound) {
+    curl_easy_setopt(easy, CURLOPT_HEADERDATA, this);
+    curl_easy_setopt(
+        easy, CURLOPT_HEADERFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
+          static_cast<Receiver*>(self)->take_header({data, size});
+          return size;
+        });
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, this);
     curl_easy_setopt(
         easy, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
@@ -255,6 +282,17 @@ class Receiver {
     }
   }
 
+  void take_header(View line) {
+    constexpr View set_cookie = "set-cookie:";
+    if (line.size() < set_cookie.size() ||
+        ::strncasecmp(line.data(), set_cookie.data(), set_cookie.size()) != 0)
+      return;
+    const char* url = nullptr;
+    curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
+    line = line.substr(0, line.find_first_of("\r\n"));
+    cookies_.note({url, Bytes(trimmed(line.substr(set_cookie.size())))});
+  }
+
   bool take(View part) {
     if (into_) return take_into_file(part);
     if (body_.size() + part.size() > bound_) end_ = Answer::End::refused;
@@ -288,6 +326,7 @@ class Receiver {
   }
 
   CURL* easy_;
+  CookieJar& cookies_;
   bool media_;
   const Path* into_;
   std::size_t bound_;
@@ -319,7 +358,7 @@ class CurlHttp : public Http {
     set_request(easy, request, address);
     if (!into) curl_easy_setopt(easy, CURLOPT_TIMEOUT, static_cast<long>(limits_.in_memory.count()));
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
-    Receiver receiver(easy, request, into, limits_.body_in_memory);
+    Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
     const auto result = run(easy, stop);
     Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
     if (!result) answer.end = Answer::End::stopped;
@@ -341,7 +380,7 @@ class CurlHttp : public Http {
         add(lines, header.name + (header.value.empty() ? ";" : ": " + header.value));
       }
     }
-    if (!own_cookies.empty()) put_own_cookies(cookies_, host_of(address), own_cookies);
+    if (!own_cookies.empty()) put_own_cookies(cookies_, address, own_cookies);
     return lines;
   }
 

@@ -6,7 +6,9 @@ Preferences::Preferences(const Path& config_folder, const Path& data_folder)
       options(load_options(file)),
       store(load_settings(file, exclude_words_file)),
       services(load_services(file)),
-      saved_words_(store.exclude_words) {}
+      saved_words_(store.exclude_words) {
+  make_private_folder(config_folder);
+}
 
 void Preferences::write_down() {
   Options kept = options;

@@ -6,7 +6,6 @@
 #include <QWebEngineCookieStore>
 #include <functional>
 #include <map>
-#include <set>
 #include <tuple>
 
 #include "platform/cookies.h"
@@ -25,6 +24,5 @@ class CookieBridge final : public QObject {
 
   QWebEngineCookieStore& store_;
   CookieJar& jar_;
-  std::map<Key, QNetworkCookie> stored_;  // what the browser holds
-  std::set<Key> shared_;                  // what the client held when the browser last looked
+  std::map<Key, QNetworkCookie> stored_;  // by the browser, since the program's start
 };

@@ -34,13 +34,11 @@ Text site_of(View host) {
   return site.toStdString();
 }
 
-constexpr const char* cookie_file = "cookies.txt";
+constexpr const char* cookie_file = "cookies.txt";    // for the client: the browser keeps its own
+constexpr const char* news_file = "new_cookies.txt";  // that the browser will get at its next start
 
-bool make_private_folder(const Path& folder) {
-  std::error_code error;
-  make_folders(folder);
-  std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
-  return !error;
+Text host_of(const SetCookie& cookie) {
+  return QUrl::fromEncoded(QByteArray::fromStdString(cookie.url)).host().toStdString();
 }
 
 }  // namespace
@@ -71,7 +69,7 @@ void PageService::start() {
   profile_->setPersistentStoragePath(path_to_qstring(options_.folder));
   // As good as none. A cache that is cleared, also by turning it off, makes the next page hang.
   profile_->setHttpCacheMaximumSize(1);
-  profile_->setPersistentCookiesPolicy(QWebEngineProfile::NoPersistentCookies);  // kept with the client's
+  profile_->setPersistentCookiesPolicy(QWebEngineProfile::ForcePersistentCookies);
   profile_->setHttpAcceptLanguage(QStringLiteral("zh-CN,zh;q=0.9"));
   profile_->settings()->setDefaultTextEncoding(QStringLiteral("GBK"));
   profile_->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
@@ -145,6 +143,8 @@ void PageService::forget() {
   std::erase_if(cookies, [&](const Cookie& cookie) { return keep(cookie.domain); });
   for (Cookie& cookie : cookies) cookie.expires = 1;
   jar_.put(cookies);
+  for (const SetCookie& cookie : jar_.take_news())
+    if (keep(host_of(cookie))) jar_.note(cookie);
   QMetaObject::invokeMethod(this, [this, keep] {
     if (cookies_) cookies_->forget(keep);
   });
@@ -161,6 +161,11 @@ void PageService::close() {
   visit_.reset();
   browser_.reset();
   save_cookies();
+  if (cookies_) cookies_->forget([this](View domain) { return is_seen(domain); });
+  Bytes news;
+  for (const SetCookie& cookie : jar_.take_news())
+    if (is_seen(host_of(cookie))) news += cookie.url + "\t" + cookie.line + "\n";
+  if (!news.empty()) append_file(options_.folder / news_file, news);
 }
 
 // Logins stay, for the next start, too. The file lies in a folder that only the user can read.
@@ -181,4 +186,7 @@ void PageService::load_cookies() {
     seen_sites_.insert(site_of(cookies.back().domain));
   }
   jar_.put(cookies);
+  std::istringstream news(read_file(options_.folder / news_file).value_or(Bytes()));
+  for (Bytes url, line; std::getline(news, url, '\t') && std::getline(news, line);) jar_.note({url, line});
+  remove_file(options_.folder / news_file);
 }

@@ -1,17 +1,12 @@
 #include "platform/gui/single_instance.h"
 
-#include <QCryptographicHash>
 #include <QLocalSocket>
 
 #include "platform/gui/text.h"
 
 SingleInstance::SingleInstance(const Path& folder)
-    : name_(
-          QStringLiteral("kolvane-") +
-          QString::fromLatin1(
-              QCryptographicHash::hash(path_to_qstring(folder).toUtf8(), QCryptographicHash::Sha1).toHex())),
-      lock_(path_to_qstring(folder / "running")) {
-  make_folders(folder);
+    : socket_(path_to_qstring(folder / "socket")), lock_(path_to_qstring(folder / "running")) {
+  make_private_folder(folder);
   lock_.setStaleLockTime(0);  // a lock is stale only when its process is gone
 }
 
@@ -24,17 +19,17 @@ bool SingleInstance::claim(std::function<void()> show) {
   lock_.tryLock();
   if (lock_.error() == QLockFile::LockFailedError) {
     QLocalSocket other;
-    other.connectToServer(name_);
+    other.connectToServer(socket_);
     constexpr int patience = 2000;
     // When nobody answers, the file may be a full disk's or another computer's: those hold no lock on it.
     if (other.waitForConnected(patience) || !lock_.removeStaleLockFile() || !lock_.tryLock()) return false;
   }
-  QLocalServer::removeServer(name_);  // what a crash left
+  QLocalServer::removeServer(socket_);  // what a crash left
   server_.setSocketOptions(QLocalServer::UserAccessOption);
   QObject::connect(&server_, &QLocalServer::newConnection, &server_, [this, show = std::move(show)] {
     while (QLocalSocket* caller = server_.nextPendingConnection()) caller->deleteLater();
     show();
   });
-  server_.listen(name_);
+  server_.listen(socket_);
   return true;
 }

@@ -14,7 +14,7 @@ class SingleInstance {
   void release();  // the next program may start while this one still ends
 
  private:
-  QString name_;
+  QString socket_;  // no other user can take it: it lies in the folder
   QLockFile lock_;
   QLocalServer server_;
 };

@@ -8,16 +8,18 @@
 
 namespace {
 TEST(Start, ASecondProgramShowsTheFirst) {
-  const TemporaryFolder folder;
+  const TemporaryFolder home;
+  const Path folder = home / "kolvane";
   int shown = 0;
   {
-    SingleInstance first(folder.path()), second(folder.path());
+    SingleInstance first(folder), second(folder);
     EXPECT_TRUE(first.claim([&] { ++shown; }));
     EXPECT_FALSE(second.claim([] {}));
     QApplication::processEvents();
     EXPECT_EQ(shown, 1);
+    EXPECT_EQ(std::filesystem::status(folder).permissions(), std::filesystem::perms::owner_all);
   }
-  EXPECT_TRUE(SingleInstance(folder.path()).claim([] {}));
+  EXPECT_TRUE(SingleInstance(folder).claim([] {}));
 }
 
 TEST(Start, WhatAnEarlierProgramLeftNeverKeepsTheNextAway) {

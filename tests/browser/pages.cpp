@@ -115,6 +115,38 @@ TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
   EXPECT_EQ(sent_cookies("other.com/b"), std::set<Text>{});
 }
 
+TEST(Pages, OtherSitesCantActWithTheLogin) {
+  const auto cookies = [](const Text& user) {
+    return std::vector<Text>{"Set-Cookie: user=" + user + "; Secure; SameSite=Lax",
+                             "Set-Cookie: part=1; Secure; SameSite=None"};
+  };
+  shop().answer("bank.com/", {.body = "<p>there", .type = "text/html", .headers = cookies("7")});
+  shop().answer("bank.com/renew", {.body = "a", .headers = cookies("8")});
+  shop().page("bank.com/own", "<p>own");
+  shop().answer("evil.com/", {.body = "<p>evil<img src=https://bank.com/pay.jpg>",
+                              .type = "text/html",
+                              .headers = {"Set-Cookie: track=1; Max-Age=1000"}});
+  const TemporaryFolder folder;
+  for (const char* start : {"first", "second"}) {
+    const auto http = make_http();
+    PageService pages(http->cookies(), {.folder = folder / "browser", .limits = patient});
+    const auto ask = [&](const Text& address, bool visible = false) {
+      const PageProfile profile{.visible = visible, .settle = 200ms};
+      auto page = std::async(std::launch::async, [&] { return pages.get({address, profile}, {}); });
+      EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+    };
+    if (start == View("first")) {
+      ask("https://bank.com/", true);
+      http->send({.url = "https://bank.com/renew"}, {});
+    }
+    ask("https://evil.com/");
+    EXPECT_EQ(sent_cookies("bank.com/pay.jpg"), std::set<Text>{"part=1"}) << start;
+    EXPECT_EQ(sent_cookies("evil.com/"), std::set<Text>{}) << "the user never saw this site";
+    ask("https://bank.com/own");
+    EXPECT_EQ(sent_cookies("bank.com/own"), (std::set<Text>{"user=8", "part=1"})) << start;
+  }
+}
+
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   shop().page("saved.com/", Text(saved_page_head) +
                                 "<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
