@@ -22,7 +22,7 @@ class WithoutSilentHosts : public Http {
   CookieJar& cookies() override { return http_.cookies(); }
   void begin_anew() {
     const std::lock_guard lock(mutex_);
-    silences_.clear();
+    hosts_.clear();
   }
 
  private:
