@@ -47,6 +47,7 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   for (const auto& told : cases) {
     TestShop shop("none");
     shop.page(told.link, R"(<ul class="imgzoom-thumb-main"><li src-large="//s.com/1.jpg"></ul>)"
+                         R"(<ul class="itemlist"><li data-lsrc="//y.com/1.jpg"></ul>)"
                          R"(<div style="position:absolute"><img src="//t.cn/1.jpg"><div class="fr"></div>)" +
                              Text(told.page));
     shop.page("www.tianhong.cn/catalog/product_detail_ajax!refreshPic.html",
