@@ -51,6 +51,17 @@ bool write_all(int file, View bytes) {
   return true;
 }
 
+bool append(const Path& place, View bytes, int (*settle)(int file)) {
+  make_folders(place.parent_path());
+  const int file = ::open(place.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+  if (file < 0) return false;
+  const off_t size = ::lseek(file, 0, SEEK_END);
+  const bool whole = write_all(file, bytes) && settle(file) == 0;
+  [[maybe_unused]] const bool as_before = whole || ::ftruncate(file, size) == 0;
+  ::close(file);
+  return whole;
+}
+
 Path base_folder(const char* variable, const char* below_home) {
   const char* set = std::getenv(variable);
   if (set && Path(set).is_absolute()) return Path(set) / "kolvane";
@@ -111,14 +122,11 @@ bool write_file(const Path& place, View bytes) {
 }
 
 bool append_file(const Path& place, View bytes) {
-  make_folders(place.parent_path());
-  const int file = ::open(place.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
-  if (file < 0) return false;
-  const off_t size = ::lseek(file, 0, SEEK_END);
-  const bool whole = write_all(file, bytes) && ::fdatasync(file) == 0;
-  [[maybe_unused]] const bool as_before = whole || ::ftruncate(file, size) == 0;
-  ::close(file);
-  return whole;
+  return append(place, bytes, ::fdatasync);
+}
+
+bool append_note(const Path& place, View bytes) {
+  return append(place, bytes, [](int) { return 0; });
 }
 
 bool remove_file(const Path& file) {
@@ -131,6 +139,10 @@ void remove_temporary_files(const Path& folder) {
 
 void remove_temporary_files_in(const Path& folder) {
   remove_left_behind<fs::directory_iterator>(folder);
+}
+
+Path temporary_place(const Path& folder) {
+  return folder / temporary_name();
 }
 
 NewFile::NewFile(Path place) : place_(std::move(place)) {

@@ -18,10 +18,12 @@ bool can_write_in(const Path& folder);        // made when it is missing
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
 bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename
 bool append_file(const Path&, View bytes);    // whole or not at all
-bool remove_file(const Path&);                // true when it is gone afterwards
+bool append_note(const Path&, View bytes);  // the same without waiting for the disk: a power cut may lose it
+bool remove_file(const Path&);              // true when it is gone afterwards
 // What a crash left behind in a folder and those below it.
 void remove_temporary_files(const Path& folder);
 void remove_temporary_files_in(const Path& folder);  // only there: for a folder of any size
+Path temporary_place(const Path& folder);            // for a file whose name depends on what will come
 
 // A file in the making: it takes its name, in place of an older one, only when it is whole.
 class NewFile {

@@ -20,7 +20,7 @@ Text md5(View bytes) {
 Text md5_of_file(const Path& place) {
   QFile file(place);
   QCryptographicHash hash(QCryptographicHash::Md5);
-  const bool read = file.open(QIODevice::ReadOnly) && hash.addData(&file);
+  const bool read = !place.empty() && file.open(QIODevice::ReadOnly) && hash.addData(&file);
   return read ? hash.result().toHex().toStdString() : Text{};
 }
 

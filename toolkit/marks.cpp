@@ -1,5 +1,7 @@
 #include "toolkit/marks.h"
 
+#include "toolkit/digest.h"
+
 Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
   const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
   return by_number ? std::to_string(words.number) : words.title;
@@ -7,6 +9,15 @@ Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
 
 bool wants_marks(const WatermarkSettings& settings, PictureKind kind) {
   return settings.text_on(kind) || settings.picture_on(kind);
+}
+
+Text marks_digest(WatermarkSettings settings, PictureKind kind, const MarkWords& words) {
+  if (!wants_marks(settings, kind)) return {};
+  settings.text = {.on = settings.text_on(kind)};
+  settings.picture = {.on = settings.picture_on(kind)};
+  settings.picture_file = md5_of_file(settings.picture_file);  // another logo may have the old one's name
+  const bool with_title = settings.text_middle == WatermarkSettings::Middle::title;
+  return md5(in_one_text(settings) + (with_title ? words.title : Text{}));
 }
 
 void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKind kind,

@@ -9,6 +9,8 @@ struct MarkWords {  // the user chose one of them for the middle of the text
 };
 Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
+// The same for pictures that are marked alike, whatever running number they bear; "" without marks.
+Text marks_digest(WatermarkSettings, PictureKind, const MarkWords&);
 // With a width, the picture is made smaller between the text and the logo.
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&, int widest = 0);
 struct Marked {

@@ -30,12 +30,10 @@ Text table_field(const Text& field) {
 
 }  // namespace
 
-bool write_internet_shortcut(const Path& file, View url) {
-  Path place = file;
-  if (!place.native().ends_with(".url")) place += ".url";
+Text internet_shortcut(View url) {
   Text address(url);
   std::erase_if(address, is_control);  // a line break would begin an entry of its own
-  return write_file(place, "[InternetShortcut]\r\nURL=" + address + "\r\nIconFile=\r\nIconIndex=0\r\n");
+  return "[InternetShortcut]\r\nURL=" + address + "\r\nIconFile=\r\nIconIndex=0\r\n";
 }
 
 bool contains_excluded_word(View text, View words) {

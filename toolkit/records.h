@@ -3,7 +3,7 @@
 
 #include "platform/files.h"
 
-bool write_internet_shortcut(const Path& file, View url);
+Text internet_shortcut(View url);  // what a ".url" file holds
 bool contains_excluded_word(View text, View words);
 // One row of a table that spreadsheets open: fields joined by tabs, cleaned of tabs and line breaks; a field
 // that would run as a formula gets an apostrophe in front.

@@ -126,3 +126,9 @@ WatermarkSettings read_watermark_settings(const SettingsFile& file) {
 void store_watermark_settings(WatermarkSettings settings, SettingsFile& file) {
   each_value(settings, [&](View key, auto&& field) { file.write(section, key, stored(field)); });
 }
+
+Text in_one_text(WatermarkSettings settings) {
+  Text text;
+  each_value(settings, [&](View, auto&& field) { text += stored(field) + "\n"; });
+  return text;
+}

@@ -42,4 +42,5 @@ struct WatermarkSettings {
 };
 
 WatermarkSettings read_watermark_settings(const SettingsFile&);
+Text in_one_text(WatermarkSettings);                              // differs where any of them does
 void store_watermark_settings(WatermarkSettings, SettingsFile&);  // in memory, until the file is saved

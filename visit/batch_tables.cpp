@@ -1,52 +1,70 @@
 #include "visit/batch_tables.h"
 
 #include <algorithm>
+#include <fstream>
+#include <functional>
 
-#include "toolkit/records.h"
 #include "toolkit/text.h"
+#include "visit/folder_book.h"
 
 namespace {
 
-// Without the rows of these items. Where a row leaves out what the one above says, it belongs to that one.
-Text without_items(View rows, const std::unordered_set<Text>& links) {
-  Text others;
-  bool leaves = false;
+// An item is known by its address, which is the first one in its row.
+Text item_of(View row, char separator) {
+  for (const Text& field : split(row, View(&separator, 1)))
+    if (field.starts_with("http") || field.starts_with("\"http")) return field;
+  return Text(row);
+}
+
+// Where a row leaves out what the one above says, it belongs to that one.
+void each_row(View rows, char separator, const std::function<void(View row, const Text& item)>& take) {
+  Text item;
   while (!rows.empty()) {
     const View row = rows.substr(0, std::min(rows.find('\n'), rows.size() - 1) + 1);
-    if (!row.starts_with("\t\t\t")) {
-      const std::vector<Text> fields = split(row.substr(0, row.find_last_not_of("\r\n") + 1), "\t");
-      leaves = std::ranges::any_of(fields, [&](const Text& field) { return links.contains(field); });
-    }
-    if (!leaves) others += row;
+    if (!row.starts_with("\t\t\t"))
+      item = item_of(row.substr(0, row.find_last_not_of("\r\n") + 1), separator);
+    take(row, item);
     rows.remove_prefix(row.size());
   }
-  return others;
+}
+
+bool begins_with_head(const Path& file, View head) {
+  Bytes begin(head.size(), '\0');
+  std::ifstream(file, std::ios::binary).read(begin.data(), std::ssize(begin));
+  return begin == head;
+}
+
+bool is_new(const Path& file) {
+  std::error_code missing;
+  return std::filesystem::file_size(file, missing) == 0 || missing;
 }
 
 }  // namespace
 
+Path own_table(const Path& wanted, View head) {
+  int number = 1;
+  while (!is_new(numbered(wanted, number)) && !begins_with_head(numbered(wanted, number), head)) ++number;
+  return numbered(wanted, number);
+}
+
 BatchTables::~BatchTables() {
-  for (const auto& [file, table] : continued_) {
-    const Bytes bytes = table.earlier_size > 0 ? read_file(file).value_or("") : "";
-    const View earlier = View(bytes).substr(0, table.earlier_size);
-    const Text others = without_items(earlier, table.links);
-    if (others.size() < earlier.size()) write_file(file, others + bytes.substr(earlier.size()));
+  for (const auto& [file, table] : tables_) {
+    const Bytes bytes = table.earlier.empty() ? "" : read_file(file).value_or("");
+    if (!bytes.starts_with(table.earlier)) continue;  // the user has changed it meanwhile
+    Text others;
+    each_row(table.earlier, table.separator, [&](View row, const Text& item) {
+      if (!table.items.contains(item)) others += row;
+    });
+    if (others.size() < table.earlier.size()) write_file(file, others + bytes.substr(table.earlier.size()));
   }
 }
 
-bool BatchTables::add_row(const Path& file, View head, View row) {
-  const Text line = Text(row) + "\r\n";
-  if (begun_.contains(file)) return append_file(file, line);
-  const bool written = write_file(file, Text(head) + "\r\n" + line);
-  if (written) begun_.insert(file);
-  return written;
-}
-
-bool BatchTables::add_item(const Path& file, View head, View link, View rows) {
-  std::error_code missing;
-  const std::uintmax_t size = std::filesystem::file_size(file, missing);
-  const auto [table, is_new] = continued_.try_emplace(file);
-  if (is_new && !missing) table->second.earlier_size = size;
-  table->second.links.insert({Text(link), table_row({Text(link)})});
-  return append_file(file, (missing ? Text(head) + "\r\n" : Text()) + Text(rows) + "\r\n");
+bool BatchTables::add_rows(const Path& wanted, View head, View rows) {
+  const Path file = own_table(wanted, head);
+  const auto [entry, is_first] = tables_.try_emplace(file);
+  Table& table = entry->second;
+  if (is_first) table = {contains(head, "\t") ? '\t' : ',', read_file(file).value_or("")};
+  const Text text = Text(rows) + "\r\n";
+  each_row(text, table.separator, [&](View, const Text& item) { table.items.insert(item); });
+  return append_file(file, (is_new(file) ? Text(head) + "\r\n" : Text()) + text);
 }

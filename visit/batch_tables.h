@@ -1,10 +1,13 @@
 #pragma once
 // The tables that every item of a batch adds rows to.
 #include <map>
-#include <set>
 #include <unordered_set>
 
 #include "platform/files.h"
+
+// The wanted file, or one with "_2" beside it when that doesn't begin with its head any more: an office
+// program may have saved it in a form of its own.
+Path own_table(const Path& wanted, View head);
 
 class BatchTables {
  public:
@@ -13,16 +16,15 @@ class BatchTables {
   BatchTables(const BatchTables&) = delete;
   BatchTables& operator=(const BatchTables&) = delete;
 
-  // Rows come without their last line end. The head stands in front of the first one.
-  bool add_row(const Path& file, View head, View row);  // the batch begins the table anew
   // Adds to what earlier batches wrote. Of an item that they had, too, only the new rows stay at the end.
-  bool add_item(const Path& file, View head, View link, View rows);
+  // Rows come without their last line end.
+  bool add_rows(const Path& file, View head, View rows);
 
  private:
-  struct Continued {
-    std::uintmax_t earlier_size = 0;
-    std::unordered_set<Text> links;  // as the table writes them
+  struct Table {
+    char separator = '\t';
+    Bytes earlier{};                   // what other batches wrote
+    std::unordered_set<Text> items{};  // that this one has
   };
-  std::set<Path> begun_;
-  std::map<Path, Continued> continued_;
+  std::map<Path, Table> tables_;
 };

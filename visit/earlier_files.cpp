@@ -1,9 +1,11 @@
 #include "visit/earlier_files.h"
 
 #include <algorithm>
+#include <set>
 
 #include "toolkit/digest.h"
 #include "toolkit/links.h"
+#include "visit/folder_book.h"
 
 namespace {
 
@@ -52,6 +54,7 @@ void EarlierFiles::read(const Path& notes, const Path& folder) {
     if (!known) known = &files_.emplace_back();
     *known = std::move(file);
   }
+  earlier_ = files_.size();
   Text text;
   for (EarlierFile& file : files_) {
     by_address_.emplace(address_key(file.kind, file.url), &file);
@@ -76,6 +79,16 @@ EarlierFile* EarlierFiles::find(Kind kind, View url) {
   return left_out;
 }
 
+EarlierFile* EarlierFiles::find_copy(Kind kind, View came, bool also_found) {
+  for (EarlierFile& file : files_) {
+    const bool is_copy = file.kind == kind && file.came == came && !file.file.empty();
+    if (!is_copy || (file.found && !also_found) || md5_of_file(file.file) != file.written) continue;
+    file.found = true;
+    return &file;
+  }
+  return nullptr;
+}
+
 EarlierFile* EarlierFiles::at(const Path& place) {
   const auto lies_there = [&](const EarlierFile& file) { return file.file == place; };
   if (std::ranges::none_of(files_, lies_there)) return nullptr;
@@ -86,9 +99,36 @@ EarlierFile* EarlierFiles::at(const Path& place) {
   return known == files_.rend() ? nullptr : &*known;
 }
 
+Path EarlierFiles::place(const Path& wanted, const EarlierFile& file) {
+  for (int number = 1;; ++number) {
+    const Path place = numbered(wanted, number);
+    if (!std::filesystem::exists(place)) return place;
+    const EarlierFile* there = at(place);
+    if (there ? there->url == http_form(file.url) : md5_of_file(place) == file.written) return place;
+  }
+}
+
+std::size_t EarlierFiles::earlier_count(PictureKind kind) const {
+  std::set<View> addresses;
+  for (std::size_t i = 0; i < earlier_; ++i)
+    if (files_[i].kind == kind) addresses.insert(files_[i].url);
+  return addresses.size();
+}
+
 bool EarlierFiles::add(EarlierFile file) {
-  if (!append_file(notes_, line_of(file, folder_))) return false;
+  file.url = http_form(file.url);
+  if (!append_note(notes_, line_of(file, folder_))) return false;
   file.found = true;
   by_address_.emplace(address_key(file.kind, file.url), &files_.emplace_back(std::move(file)));
   return true;
+}
+
+bool EarlierFiles::rename(EarlierFile& file, const Path& place) {
+  EarlierFile renamed = file;
+  renamed.file = place;
+  if (!append_note(notes_, line_of(renamed, folder_))) return false;
+  std::error_code error;
+  std::filesystem::rename(file.file, place, error);
+  if (!error) file.file = place;
+  return !error;
 }

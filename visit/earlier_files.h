@@ -28,13 +28,22 @@ class EarlierFiles {
   // What this address brought, if its file is still as it was written. Each file is found once in a run: a
   // picture that is listed twice has two. The pointer stays valid until other notes are read.
   EarlierFile* find(Kind, View url);
+  // One that came with the same bytes from another address.
+  EarlierFile* find_copy(Kind, View came, bool also_found);
   EarlierFile* at(const Path& place);  // the program's own file that lies there
+  // For files that keep their names: the wanted place, or with "_2" where another file lies. An older one
+  // from the same address gives way.
+  Path place(const Path& wanted, const EarlierFile&);
+  bool has_earlier_run() const { return earlier_ > 0; }
+  std::size_t earlier_count(PictureKind) const;  // of the addresses that it knew
   // To be called before the file gets its name: a crash between the two leaves none that nobody knows. false:
   // it can't be written down.
   bool add(EarlierFile);
+  bool rename(EarlierFile&, const Path& place);  // in the same order
 
  private:
   Path notes_{}, folder_{};
   std::deque<EarlierFile> files_{};
+  std::size_t earlier_ = 0;  // of them: notes of other runs
   std::multimap<Text, EarlierFile*> by_address_{};
 };

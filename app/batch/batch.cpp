@@ -267,8 +267,7 @@ void Batch::note_gaps(const Path& save_folder) {
   const Text& link = run_.current_link;
   const Path place = folders_.find_below(run_.items_folder(save_folder), link).value_or(Path());
   const Text row = table_row({to_text(place.filename()), http_form(link), host_->shown()});
-  if (!tables_->add_item(run_.folder(save_folder) / to_path(gaps_table), "文件夹\t网址\t问题",
-                         http_form(link), row))
+  if (!tables_->add_rows(run_.folder(save_folder) / to_path(gaps_table), "文件夹\t网址\t问题", row))
     latest_problem_ = "“" + Text(gaps_table) + "”无法写入！";
 }
 

@@ -93,3 +93,9 @@ std::vector<View> other_rows(View file, View item_id) {
   }
   return rows;
 }
+
+bool has_row(View file, View item_id) {
+  std::size_t size = package_header.size() + line_end.size();
+  for (const View rows : other_rows(file, item_id)) size += rows.size();
+  return size < file.size();
+}

@@ -53,3 +53,4 @@ Text package_picture_name(View url);
 Text package_of(const PackageRow&);  // a file with a single row
 // The rows that a file has besides the one of this item, for a newer one to go in front of them.
 std::vector<View> other_rows(View file, View item_id);
+bool has_row(View file, View item_id);

@@ -73,8 +73,7 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
 
 void write_page(Work& work, View name, View html) {
   if (html.empty()) return;  // a list of no pictures
-  const Path file = work.place(work.folder(Kind::description), name);
-  work.write(file, {saved_page_head, html});
+  work.write(work.folder(Kind::description), name, Text(saved_page_head).append(html));
 }
 
 void make_pages(Work& work, View html, const std::vector<Reference>& references) {
@@ -124,8 +123,8 @@ void save_description(Item& item) {
   if (work.description_address.empty()) work.description_address = work.page_address;
   html = with_late_addresses(html, work.site.description_rules.late_attribute, work.site.placeholders);
   if (work.settings().store.pictures.xx18) html = rework_description_maps(html);
-  if (html.empty()) return;
   std::vector<Reference> references = pictures_in(html, work);
+  if (work.leaves_as_it_was(Kind::description, references.size()) || html.empty()) return;
   save_pictures(work, references);
   make_pages(work, html, references);
 }

@@ -56,9 +56,8 @@ void write_shortcut(Item& item) {
   Work& work = item.work();
   if (!work.site.shortcut || !work.settings().store.records.xx9) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
-  const Path file =
-      item.place(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url");
-  if (!write_internet_shortcut(file, http_form(item.link))) work.outcome.try_again = true;
+  item.write(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
+             internet_shortcut(http_form(item.link)));
 }
 
 struct KindStep {
@@ -71,6 +70,7 @@ struct KindStep {
 
 void save_videos(Work& work, const KindStep& step) {
   if (!step.videos || !work.settings().options.videos) return;
+  const bool lacked_answer = work.lacks_answer;
   for (const Video& video : step.videos(work)) {
     if (video.url.empty() || !work.going()) continue;
     if (contains(video.url, ".m3u8", Case::any)) {  // only a list of the film's pieces
@@ -80,8 +80,9 @@ void save_videos(Work& work, const KindStep& step) {
     }
     work.counter(step.video_status);
     const Text name = video.name.empty() ? work.title + Text(step.video_letter) : video.name;
-    work.save(video.url, work.place(work.folder(step.kind), name + video_extension_from_url(video.url)));
+    work.save({video.url, work.folder(step.kind), name + video_extension_from_url(video.url)});
   }
+  work.lacks_answer = lacked_answer;
 }
 
 std::vector<RemotePicture> listed(Work& work, const KindStep& step) {
@@ -107,6 +108,7 @@ void save_kind(Work& work, const KindStep& step) {
   if (describe) save_description(work);
   if (!step.pictures) return;
   const std::vector<RemotePicture> list = listed(work, step);
+  if (work.leaves_as_it_was(step.kind, list.size())) return;
   const std::vector<SavedPicture> saved = work.save_pictures(step.kind, list);
   // A product without any isn't whole, also where all are gone.
   if (step.kind == Kind::main && std::ranges::all_of(saved, &Path::empty, &SavedPicture::file))
@@ -154,7 +156,10 @@ void run_steps(Item& item) {
       {Kind::other, &Options::other_pictures, "正在下载其他图中，请稍等……", "", "", nullptr,
        site.other_pictures},
   };
-  for (const KindStep& step : steps) save_kind(work, step);
+  for (const KindStep& step : steps) {
+    save_kind(work, step);
+    work.lacks_answer = false;
+  }
   if (is_empty_article(work)) return give_up_without_pictures(work);
   if (site.extra && work.going()) site.extra(work);
   write_shortcut(work);
@@ -221,6 +226,13 @@ MarkWords Work::mark_words() const {
 void Work::advance(int positions) {
   position = std::min(position + positions, 99);
   progress(position);
+}
+
+bool Work::leaves_as_it_was(Kind kind, std::size_t listed) {
+  const bool leaves =
+      lacks_answer && outcome.try_again && earlier.has_earlier_run() && listed <= earlier.earlier_count(kind);
+  left_as_it_was |= leaves;
+  return leaves;
 }
 
 const std::vector<RemotePicture>& Work::listed_main_pictures() {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "sites/common/work.h"
+#include "toolkit/digest.h"
 
 namespace {
 
@@ -82,7 +83,8 @@ void open_folder(Item& item) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  if (work.site.resumes) work.earlier.read(work.run.folders.notes(work.item_folder), work.item_folder);
+  const Path noted = work.beside_others ? work.item_folder / http_form(item.link) : work.item_folder;
+  work.earlier.read(work.run.folders.notes(noted), work.item_folder);
 }
 
 Path Item::folder(Kind kind) const {
@@ -100,12 +102,46 @@ Path Item::folder(Kind kind) const {
   return folder;
 }
 
-Path Item::place(const Path& folder, View name) {
-  const Work& work = this->work();
+// Another picture of the item may lie where this one belongs: it moves aside, and its note goes with it.
+bool Work::make_room(const Path& place, View written) {
+  if (!std::filesystem::exists(place)) return true;
+  EarlierFile* other = earlier.at(place);
+  if (!other) return md5_of_file(place) == written;
+  if (other->url.empty()) return true;
+  Path aside;
+  for (int number = 2; aside.empty() || std::filesystem::exists(aside); ++number)
+    aside = numbered(place, number);
+  return earlier.rename(*other, aside);
+}
+
+Path Work::place(const Path& folder, View name, View written, const Path& from) {
   const auto may_take = [&](const Path& place) {
-    return !work.beside_others || work.run.folders.take(place, link);
+    return place == from || ((!beside_others || run.folders.take(place, link)) && make_room(place, written));
   };
-  const Path place = free_place(folder / to_path(safe_name(name, name_without_title(work.names))), may_take);
-  outcome.disk_full |= work.beside_others && !work.run.folders.writable();
+  const Path place = free_place(folder / to_path(safe_name(name, name_without_title(names))), may_take);
+  outcome.disk_full |= beside_others && !run.folders.writable();
   return place;
+}
+
+bool Work::rename(EarlierFile& file, const Path& folder, View name) {
+  const Path place = this->place(folder, name, file.written, file.file);
+  const bool renamed = place == file.file || earlier.rename(file, place);
+  outcome.try_again |= !renamed;
+  outcome.failed += !renamed;
+  return renamed;
+}
+
+bool Work::store(EarlierFile file, View bytes) {
+  file.written = md5(bytes);
+  outcome.disk_full |= !earlier.add(file);
+  return !outcome.disk_full && Visit::write(file.file, bytes);
+}
+
+Path Item::write(const Path& folder, View name, View bytes) {
+  Work& work = this->work();
+  const Text written = md5(bytes);
+  const Path file = work.place(folder, name, written);
+  const EarlierFile* earlier = work.earlier.at(file);
+  const bool unchanged = earlier && earlier->written == written;
+  return unchanged || work.store({.file = file}, bytes) ? file : Path{};
 }

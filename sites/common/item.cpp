@@ -3,6 +3,19 @@
 #include "toolkit/links.h"
 #include "visit/ahead.h"
 
+namespace {
+
+// Only now its bytes are known, and with them whose the file is that may lie there.
+bool keep(Work& work, const RemoteFile& wanted, const Path& temporary, View bytes) {
+  if (!bytes.empty() && !work.Visit::write(temporary, bytes)) return false;
+  EarlierFile file{.url = wanted.url, .file = temporary, .written = md5_of_file(temporary)};
+  if (work.rename(file, wanted.folder, wanted.name)) return true;
+  remove_file(temporary);
+  return false;
+}
+
+}  // namespace
+
 Item::Item(const Site& site, const ItemRun& run) : Visit(run, site.key, run.batch.current_link) {
   status_front_ = "（" + run.batch.link_number_text + "）";
 }
@@ -36,6 +49,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   }
   if (reading.text.empty() && !told) missed(reading.answer, lacking);
   told |= lacking != Lacking::is_fine;
+  work.lacks_answer |= reading.text.empty() && lacking != Lacking::is_fine;
   return reading.text;
 }
 
@@ -59,28 +73,34 @@ const Text& Item::remote_description() const {
   return work().remote_description;
 }
 
-bool Item::save(View url, const Path& file) {
-  return save({{Text(url), file}}) == 1;
+bool Item::save(const RemoteFile& file) {
+  return save(std::vector{file}) == 1;
 }
 
 std::size_t Item::save(std::vector<RemoteFile> files) {
-  EarlierFiles& earlier_files = work().earlier;
+  struct Copy {
+    EarlierFile* known;
+    Path temporary;
+  };
   for (RemoteFile& file : files) file.url = media_address(page_address, file.url);
   std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
+  std::vector<Copy> copies;
+  for (const RemoteFile& file : files)
+    copies.push_back({work().earlier.find({}, file.url), temporary_place(file.folder)});
   std::size_t saved = 0;
   if (!going()) return saved;
   const auto fetch = [&](std::size_t i) {
-    const EarlierFile* earlier = earlier_files.find({}, files[i].url);
-    const bool there = earlier && earlier->file == files[i].place;
-    return there ? Answer{.status = 200} : fetch_file(files[i].url, &files[i].place);
+    const bool in_memory = names_picture(files[i].name);
+    return copies[i].known ? Answer{.status = 200}
+                           : fetch_file(files[i].url, in_memory ? nullptr : &copies[i].temporary);
   };
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
-    if (answer.ok()) {
-      ++saved;
-      earlier_files.add(
-          {.url = files[i].url, .file = files[i].place, .written = md5_of_file(files[i].place)});
-    } else {
+    if (!answer.ok()) {
       missed(answer);
+    } else {
+      const auto& [known, temporary] = copies[i];
+      saved += known ? work().rename(*known, files[i].folder, files[i].name)
+                     : keep(work(), files[i], temporary, answer.body);
     }
     return going();
   });
@@ -90,5 +110,5 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
 void Item::add_rows(View table, View head, View rows) {
   const ItemRun& run = work().run;
   const Path file = run.batch.folder(settings().options.save_folder) / to_path(table);
-  if (!run.tables.add_item(file, head, http_form(link), rows)) outcome.try_again = true;
+  if (!run.tables.add_rows(file, head, rows)) outcome.try_again = true;
 }

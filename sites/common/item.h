@@ -17,7 +17,8 @@ struct RemotePicture {
 
 struct RemoteFile {
   Text url{};
-  Path place{};
+  Path folder{};
+  Text name{};
 };
 
 struct Video {
@@ -59,9 +60,10 @@ class Item : public Visit {
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing
   const Text& name_suffix() const;  // the folder's name where the user wants it behind picture numbers
-  // Where a file may lie in a folder of this item: a valid name that no other picture and no other item has.
-  Path place(const Path& folder, View name);
-  bool save(View url, const Path& file);  // as it comes, uncounted; a failure leaves no file and is reported
+  // Files go under the name that they should have, or with "_2" behind it where that is taken: by the user,
+  // by another item or by another file of this one. What an earlier run brought is not fetched again.
+  Path write(const Path& folder, View name, View text);  // where it lies; "": it could not be written
+  bool save(const RemoteFile&);  // as it comes, uncounted; a failure leaves no file and is reported
   std::size_t save(std::vector<RemoteFile>);  // the same, up to four at a time; how many are there
   // With everything that the shop's rules and the user's settings ask for, up to four at a time. What became
   // of each, in the order of the list; addresses that were passed over are missing.

@@ -4,6 +4,7 @@
 
 #include "sites/common/work.h"
 #include "toolkit/clock.h"
+#include "toolkit/digest.h"
 #include "toolkit/html.h"
 #include "visit/ahead.h"
 
@@ -22,23 +23,19 @@ Text mobile_description(Item& item) {
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 
-// Pictures of the item look the same in the package unless they were made smaller or marked by rules of
-// their own.
-const SavedPicture* saved_alike(const Work& work, const Text& address) {
-  const auto& [options, store, marks, services] = work.settings();
+// A picture of the item that was marked like those of a package.
+const SavedPicture* saved_alike(Work& work, const Text& address, const Text& made) {
   for (const SavedPicture& picture : work.saved) {
-    const bool limited = picture.kind == Kind::main ? store.pictures.xx29 : store.pictures.xx30;
-    const bool marked_alike = marks.text_on(picture.kind) == marks.text_on(Kind::main) &&
-                              marks.picture_on(picture.kind) == marks.picture_on(Kind::main);
-    if ((picture.kind == Kind::main || picture.kind == Kind::sku) && !limited && marked_alike &&
-        !picture.file.empty() && http_form(picture.url) == http_form(address))
-      return &picture;
+    const bool shows_goods = picture.kind == Kind::main || picture.kind == Kind::sku;
+    if (!shows_goods || picture.file.empty() || http_form(picture.url) != http_form(address)) continue;
+    const EarlierFile* file = work.earlier.at(picture.file);
+    if (file && file->made == made) return &picture;
   }
   return nullptr;
 }
 
-Answer package_picture(Work& work, const Text& address) {
-  if (const SavedPicture* saved = saved_alike(work, address))
+Answer package_picture(Work& work, const Text& address, const Text& made) {
+  if (const SavedPicture* saved = saved_alike(work, address, made))
     if (std::optional<Bytes> bytes = read_file(saved->file))
       return {.status = 200, .body = std::move(*bytes)};
   Answer answer = work.fetch_file(address);
@@ -48,12 +45,17 @@ Answer package_picture(Work& work, const Text& address) {
   return answer;
 }
 
+bool keep(Work& work, EarlierFiles& files, const Path& wanted, EarlierFile& file, View bytes) {
+  file.written = md5(bytes);
+  file.file = files.place(wanted, file);
+  return files.add(file) && work.Visit::write(file.file, bytes);
+}
+
 // "NAME:1:0:|;" for a main picture, "NAME:2:0:1627207:28341|;" for a colour.
-void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures,
-                   const std::function<bool(const PackagePicture&)>& is_there) {
+void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures) {
   int main = 0, colours = 0;
   for (const PackagePicture& picture : pictures) {
-    if (!is_there(picture)) continue;
+    if (picture.name.empty()) continue;
     const Text place = picture.colour.empty() ? ":1:" + std::to_string(main) + ":" : ":2:0:" + picture.colour;
     row["picture"].text += picture.name + place + "|;";
     ++(picture.colour.empty() ? main : colours);
@@ -73,11 +75,15 @@ bool begin_package(Item& item) {
 
 Path package_file(Item& item) {
   const Options& options = item.settings().options;
-  if (options.independent_package) return item.place(item.folder(), "KolvaneCSV独立数据包.csv");
-  const BatchRunState& batch = item.work().run.batch;
+  const Work& work = item.work();
+  const BatchRunState& batch = work.run.batch;
+  if (options.independent_package) {
+    const Path wanted = item.folder() / to_path("KolvaneCSV独立数据包.csv");
+    return own_table(work.beside_others ? work.run.folders.claim(wanted, item.link) : wanted, package_header);
+  }
   const bool alone = batch.batch_subfolder.empty() && !batch.compound_package_suffix.empty();
   const Text name = "KolvaneCSV复合数据包" + (alone ? "_" + batch.compound_package_suffix : Text{}) + ".csv";
-  return batch.folder(options.save_folder) / to_path(name);
+  return own_table(batch.folder(options.save_folder) / to_path(name), package_header);
 }
 
 PackageRow package_row(Item& item) {
@@ -95,46 +101,46 @@ PackageRow package_row(Item& item) {
 }
 
 void add_package_pictures(Item& item, const Path& package, PackageRow& row,
-                          const std::vector<PackagePicture>& pictures) {
+                          std::vector<PackagePicture> pictures) {
   Work& work = item.work();
   const Path folder = package.parent_path() / package.stem();
-  const auto place = [&](const PackagePicture& picture) { return folder / (picture.name + ".tbi"); };
-  const auto is_there = [&](const PackagePicture& picture) {
-    return !picture.url.empty() && std::filesystem::exists(place(picture));
-  };
+  const Text made = marks_digest(work.settings().watermark, Kind::main, work.mark_words());
+  EarlierFiles files;
+  files.read(work.run.folders.notes(folder), folder);
+  std::map<Text, Text> names;  // by address; "" for those that did not come
   std::vector<PackagePicture> missing;
-  std::set<Text> names;
-  for (const PackagePicture& picture : pictures)
-    if (!picture.url.empty() && !is_there(picture) && names.insert(picture.name).second)
-      missing.push_back(picture);
+  for (PackagePicture& picture : pictures) {
+    picture.url = complete_address(item.page_address, picture.url);
+    if (picture.url.empty() || !names.try_emplace(picture.url).second) continue;
+    const EarlierFile* earlier = files.find(Kind::main, picture.url);
+    if (earlier) names[picture.url] = to_text(earlier->file.stem());
+    if (!earlier || earlier->made != made) missing.push_back(picture);
+  }
 
   work_ahead(
       missing.size(), files_at_once,
-      [&](std::size_t i) {
-        return package_picture(work, complete_address(item.page_address, missing[i].url));
-      },
+      [&](std::size_t i) { return package_picture(work, missing[i].url, made); },
       [&](std::size_t i, const Answer& answer) {
-        if (!answer.ok()) work.missed(answer);
-        if (answer.ok()) work.write(place(missing[i]), answer.body);
+        const auto& [url, name, colour] = missing[i];
+        EarlierFile file{.kind = Kind::main, .url = url, .made = made};
+        if (!answer.ok()) {
+          work.missed(answer);
+        } else if (keep(work, files, folder / (name + ".tbi"), file, answer.body)) {
+          names[url] = to_text(file.file.stem());
+        }
         return work.going();
       });
-  list_pictures(row, pictures, is_there);
+  for (PackagePicture& picture : pictures) picture.name = names[picture.url];
+  list_pictures(row, pictures);
 }
 
 void write_package_row(Item& item, const Path& package, const PackageRow& row) {
-  Work& work = item.work();
-  if (work.settings().options.independent_package) {
-    work.write(package, package_of(row));
-    return;
-  }
-  const std::optional<Bytes> file = read_file(package);
-  if (file || !std::filesystem::exists(package)) {
-    const Text newest = package_of(row) + "\r\n";
-    std::vector<View> parts = other_rows(file ? View(*file) : View{}, row["outer_id"].text);
-    parts.insert(parts.begin(), newest);
-    work.write(package, parts);
-  } else {  // rows that can't be read now are not given up
-    work.outcome.try_again = true;
-    ++work.outcome.failed;
-  }
+  const Bytes file = read_file(package).value_or("");
+  const Text newest = package_of(row) + "\r\n";
+  const Text& id = row["outer_id"].text;
+  if (item.work().left_as_it_was && has_row(file, id)) return;
+  std::vector<View> parts;
+  if (!item.settings().options.independent_package) parts = other_rows(file, id);
+  parts.insert(parts.begin(), newest);
+  item.Visit::write(package, parts);
 }

@@ -13,6 +13,6 @@ struct PackagePicture {
 };
 // Into the folder that has the package's name, marked like main pictures. What is there already stays. The
 // row lists those that are there now.
-void add_package_pictures(Item&, const Path& package, PackageRow&, const std::vector<PackagePicture>&);
+void add_package_pictures(Item&, const Path& package, PackageRow&, std::vector<PackagePicture>);
 
 void write_package_row(Item&, const Path& package, const PackageRow&);

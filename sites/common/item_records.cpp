@@ -56,8 +56,9 @@ void write_records(Item& item) {
   Work& work = item.work();
   if (work.site.records == Records::none) return;
   work.take_settings();
-  if (const Text record = item_record(item); !record.empty())
-    work.write(item.place(item.folder(), "下图记录.txt"), record);
+  constexpr View name = "下图记录.txt";
+  if (work.left_as_it_was && std::filesystem::exists(item.folder() / to_path(name))) return;
+  if (const Text record = item_record(item); !record.empty()) item.write(item.folder(), name, record);
 
   if (work.site.records != Records::item_and_batch || !work.settings().store.records.xx14) return;
   std::vector<Text> fields{item.shop_name,

@@ -56,17 +56,16 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
 }
 
 struct Fetched {
-  Answer answer{};
-  Text digest{};  // of the bytes as they came
-  int width = 0, height = 0;
+  Answer answer{.status = 200};
+  EarlierFile file{};
   bool too_large = false;  // to be changed as the user wants
-  Path earlier{};          // where an earlier run saved it
 };
 
 struct Wanted {
-  RemotePicture picture;  // with its whole address
-  int place;              // in the shop's list, from 1
-  std::optional<Fetched> earlier{};
+  RemotePicture picture;         // with its whole address
+  int place;                     // in the shop's list, from 1
+  EarlierFile* known = nullptr;  // what an earlier run had of it
+  bool as_known = false;         // it would come out the same
 };
 
 // It tells the shop who looks: a dot whose address names no picture.
@@ -96,11 +95,8 @@ class PictureStep {
     std::vector<SavedPicture> results;
     work_ahead(
         wanted.size(), orders_.only_first ? 1 : files_at_once,
-        [&](std::size_t i) {
-          std::optional<Fetched>& earlier = wanted[i].earlier;
-          return earlier ? std::move(*earlier) : fetch(wanted[i].picture);
-        },
-        [&](std::size_t i, const Fetched& fetched) {
+        [&](std::size_t i) { return wanted[i].as_known ? Fetched{} : fetch(wanted[i].picture); },
+        [&](std::size_t i, Fetched fetched) {
           if (!work_.going()) return false;
           results.push_back(handle(wanted[i], fetched));
           return !orders_.only_first || results.back().file.empty();
@@ -130,50 +126,55 @@ class PictureStep {
       if (url.empty() || repeat || (shows_goods && is_placeholder(url, work_.site.placeholders))) {
         if (kind_ == Kind::sku) work_.advance(1);
       } else {
-        wanted.earlier = fetched_earlier(url);
+        wanted.known = work_.earlier.find(kind_, url);
+        wanted.as_known = wanted.known && would_be_the_same(*wanted.known);
         chosen.push_back(std::move(wanted));
       }
     }
     return chosen;
   }
 
-  // Read before the step writes anything: another picture may get its file's name now.
-  std::optional<Fetched> fetched_earlier(const Text& url) {
-    const EarlierFile* known = work_.earlier.find(kind_, url);
-    if (!known) return std::nullopt;
-    Fetched fetched{.answer = {.status = 200},
-                    .digest = known->came,
-                    .width = known->width,
-                    .height = known->height,
-                    .earlier = known->file};
-    if (known->file.empty()) {
-      const bool left_out = too_small(fetched) || came_.contains(known->came) || equal_picture(known->came);
-      return left_out ? std::optional(fetched) : std::nullopt;
-    }
-    came_.insert(known->came);
-    std::optional<Bytes> bytes = read_file(known->file);
-    if (!bytes) return std::nullopt;
-    fetched.answer.body = std::move(*bytes);
-    return fetched;
+  bool would_be_the_same(EarlierFile& known) {
+    if (known.file.empty())
+      return too_small(known) || equal_picture(known.came) || came_.contains(known.came);
+    if (orders_.no_duplicates) came_.insert(known.came);
+    if (measures() && known.width == 0) measure(known);
+    return known.made == made(work_.run.host.settings().watermark);
+  }
+
+  bool measures() const { return orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0; }
+
+  // The user may have asked for a least size only now.
+  void measure(EarlierFile& known) {
+    const std::optional<Picture> picture = Picture::read(read_file(known.file).value_or(""));
+    if (!picture) return;
+    known.width = picture->width();
+    known.height = picture->height();
+    work_.earlier.add(known);
+  }
+
+  Text made(const WatermarkSettings& marks) const {
+    const Text width = orders_.widest > 0 ? std::to_string(orders_.widest) : Text{};
+    return marks_digest(marks, kind_, work_.mark_words()) + width;
   }
 
   // Runs on other threads: it reads nothing that handle() changes.
   Fetched fetch(const RemotePicture& picture) const {
-    Fetched fetched{.answer = work_.fetch_file(picture.url)};
+    Fetched fetched{.answer = work_.fetch_file(picture.url), .file = {.kind = kind_, .url = picture.url}};
     const bool gone = !fetched.answer.ok() && !fetched.answer.try_later();
     if (gone && !picture.otherwise.empty())
       fetched.answer = work_.fetch_file(complete_address(work_.page_address, picture.otherwise));
     if (is_counter(picture.url, fetched.answer.body)) fetched.answer.end = Answer::End::no_media;
     if (!fetched.answer.ok()) return fetched;
-    fetched.digest = md5(fetched.answer.body);
+    fetched.file.came = md5(fetched.answer.body);
     change(fetched);
     return fetched;
   }
 
   void change(Fetched& fetched) const {
     const WatermarkSettings marks = work_.run.host.settings().watermark;
-    const bool measure = orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0;
-    if (!wants_marks(marks, kind_) && !measure && orders_.widest == 0) return;
+    fetched.file.made = made(marks);
+    if (fetched.file.made.empty() && !measures()) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     if (!picture) return;
     const auto widest = [&](Orders::Scale when) { return orders_.scale == when ? orders_.widest : 0; };
@@ -181,13 +182,15 @@ class PictureStep {
     apply_marks(*picture, marks, kind_, work_.mark_words(), widest(Orders::Scale::before_logo));
     picture->resize_to_width(widest(Orders::Scale::last));
     fetched.too_large = picture->too_large();
-    fetched.width = picture->width();
-    fetched.height = picture->height();
+    fetched.file.width = picture->width();
+    fetched.file.height = picture->height();
     fetched.answer.body = picture->bytes();
   }
 
-  SavedPicture handle(const Wanted& wanted, const Fetched& fetched) {
+  SavedPicture handle(const Wanted& wanted, Fetched& fetched) {
     const RemotePicture& picture = wanted.picture;
+    const bool was_there = wanted.known && !wanted.known->file.empty();
+    if (wanted.as_known || (was_there && !fetched.answer.ok())) fetched.file = *wanted.known;
     SavedPicture saved{.kind = kind_,
                        .number = gallery_             ? kept_ + 1
                                  : kind_ == Kind::sku ? wanted.place
@@ -197,40 +200,36 @@ class PictureStep {
                                          ? picture.url
                                          : complete_address(work_.page_address, picture.record_url),
                        .name = picture.name,
-                       .width = fetched.width,
-                       .height = fetched.height,
+                       .width = fetched.file.width,
+                       .height = fetched.file.height,
                        .page = picture.page,
                        .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
-    const bool is_sure = kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
+    const bool is_sure = was_there || kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
     if (!fetched.answer.ok() && !is_sure) {
       if (fetched.answer.try_later()) unsure_.emplace_back(host_of(picture.url), fetched.answer);
       return saved;
     }
-    if (!fetched.answer.ok()) {
-      work_.missed(fetched.answer);
-    } else if (const Path* equal = equal_picture(fetched.digest)) {
-      saved.file = *equal;
-      saved.repeated = true;
-      if (kind_ == Kind::description) work_.counter("过滤重复的图片");
-    } else {
-      if (!too_small(fetched)) keep(saved, picture, fetched);
-      work_.outcome.too_large += fetched.too_large;
-      work_.digests[{kind_, fetched.digest}] = saved.file;
-    }
-    if (fetched.answer.ok() && (fetched.earlier.empty() || fetched.earlier != saved.file))
-      work_.earlier.add({.kind = kind_,
-                         .url = picture.url,
-                         .came = fetched.digest,
-                         .width = fetched.width,
-                         .height = fetched.height,
-                         .file = saved.repeated ? Path{} : saved.file,
-                         .written = md5(fetched.answer.body)});
+    if (!fetched.answer.ok()) work_.missed(fetched.answer);
+    if (fetched.answer.ok() || was_there) sort_in(saved, wanted, fetched);
     work_.advance(orders_.progress);
     work_.saved.push_back(saved);
     if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
       work_.site.picture_saved(work_, saved);
     return saved;
+  }
+
+  void sort_in(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
+    if (const Path* equal = equal_picture(fetched.file.came)) {
+      saved.file = *equal;
+      saved.repeated = true;
+      if (kind_ == Kind::description) work_.counter("过滤重复的图片");
+    } else {
+      if (!too_small(fetched.file)) keep(saved, wanted, fetched);
+      work_.outcome.too_large += fetched.too_large;
+      work_.digests[{kind_, fetched.file.came}] = saved.file;
+    }
+    if ((saved.repeated || saved.file.empty()) && !wanted.known) work_.earlier.add(fetched.file);
   }
 
   bool gave_pictures(const Text& host) const {
@@ -250,26 +249,37 @@ class PictureStep {
     return nullptr;
   }
 
-  bool too_small(const Fetched& fetched) const {
-    return fetched.width > 0 && (fetched.width < orders_.narrowest || fetched.height < orders_.lowest);
+  bool too_small(const EarlierFile& file) const {
+    return file.width > 0 && (file.width < orders_.narrowest || file.height < orders_.lowest);
   }
 
-  void keep(SavedPicture& saved, const RemotePicture& picture, const Fetched& fetched) {
-    const Bytes& bytes = fetched.answer.body;
-    const Text name = gallery_ ? gallery_name(work_, picture, gallery_->colour, saved.number)
-                               : picture_name(work_, picture, kind_, saved.number);
-    const Path file =
-        work_.place(gallery_ ? gallery_->folder : work_.folder(kind_), name + extension(picture.url, bytes));
-    if (file != fetched.earlier && !work_.write(file, bytes)) return;
-    saved.file = file;
+  void keep(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
+    EarlierFile& file = fetched.file;
+    EarlierFile* known = wanted.known && !wanted.known->file.empty()
+                             ? wanted.known
+                             : work_.earlier.find_copy(kind_, file.came, orders_.no_duplicates);
+    const bool is_new = !known || known->made != file.made;
+    const Text name = gallery_ ? gallery_name(work_, wanted.picture, gallery_->colour, saved.number)
+                               : picture_name(work_, wanted.picture, kind_, saved.number);
+    const Text ending = known ? to_text(known->file.extension()) : extension(file.url, fetched.answer.body);
+    const Path folder = gallery_ ? gallery_->folder : work_.folder(kind_);
+    if (known && is_new && !work_.earlier.at(known->file)) known = nullptr;  // the user has just changed it
+    if (known && !work_.rename(*known, folder, name + ending)) return;
+    file.file = known ? known->file : work_.place(folder, name + ending, md5(fetched.answer.body));
+    if (is_new && !work_.store(file, fetched.answer.body)) return;
+    if (!is_new && known != wanted.known) {  // it has a new address
+      file.written = known->written;
+      work_.earlier.add(file);
+    }
+    saved.file = file.file;
+    if (is_new && orders_.counted) work_.count_new_file();
     if (gallery_) {
       ++kept_;
-      return work_.count_new_file();
+      return;
     }
     ++work_.kept[kind_];
     const FolderNamingSettings& naming = work_.settings().store.naming;
     work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
-    if (orders_.counted && fetched.earlier.empty()) work_.count_new_file();
   }
 
   Text extension(const Text& url, View bytes) const {
@@ -312,6 +322,8 @@ void save_galleries(Item& item, const std::vector<RemotePicture>& colours) {
   for (const RemotePicture& colour : colours) {
     if (colour.page.empty() || !work.going()) continue;
     const Gallery gallery{title_to_file_name(colour.name), gallery_folder(work, colour)};
-    PictureStep(work, Kind::sku, &gallery).save(work.site.colour_gallery(work, colour));
+    work.lacks_answer = false;
+    const std::vector<RemotePicture> list = work.site.colour_gallery(work, colour);
+    if (!work.leaves_as_it_was(Kind::sku, list.size())) PictureStep(work, Kind::sku, &gallery).save(list);
   }
 }

@@ -36,6 +36,7 @@ class ReviewStep {
       const int failed = work_.outcome.failed;
       const std::vector<Review> reviews = rules_.page(item_, page);
       const bool answered = work_.outcome.failed == failed;
+      all_came_ &= answered;
       unanswered = answered ? 0 : unanswered + 1;
       empty = answered && reviews.empty() ? empty + 1 : 0;
       // Where the first page is refused or gone, so are the others. Some sites show their last one again.
@@ -46,10 +47,11 @@ class ReviewStep {
       if (rules_.pause.count() > 0)
         work_.wait(rules_.pause + std::chrono::milliseconds(work_.settings().options.pause));
     }
-    if (rows_.empty()) return;
+    all_came_ &= !work_.stop_asked();
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
     const Text head = "对应编号\t评论时间\t买家\tsku名称\t评论内容" + later + "\r\n";
-    work_.write(item_.place(folder_, "评论表格" + item_.id + ".xls"), head + rows_);
+    if (!text_.empty()) write("评论内容.txt", text_);
+    if (!rows_.empty()) write("评论表格" + item_.id + ".xls", head + rows_);
   }
 
  private:
@@ -69,11 +71,15 @@ class ReviewStep {
       if (is_wanted(review)) record(review, number);
       add_files(files, review, number);
     }
-    if (!text_.empty()) {
-      if (text_file_.empty()) text_file_ = item_.place(folder_, "评论内容.txt");
-      work_.write(text_file_, text_);
-    }
     save_files(files);
+  }
+
+  // Of a busy shop some pages may be missing, which an earlier run had.
+  void write(const Text& name, const Text& text) {
+    const Path file = work_.place(folder_, name, md5(text));
+    std::error_code missing;
+    const std::uintmax_t size = std::filesystem::file_size(file, missing);
+    if (all_came_ || missing || size < text.size()) work_.store({.file = file}, text);
   }
 
   bool is_wanted(const Review& review) const {
@@ -112,8 +118,9 @@ class ReviewStep {
                        "_" + number + "_";
     const auto add = [&](const Text& url, int index, bool video) {
       const Text address = media_address(item_.page_address, url);
-      const bool is_there = work_.earlier.find(Kind::review, address) != nullptr ||
-                            !addresses_.insert(http_form(address)).second;
+      const EarlierFiles::Kind kind = video ? std::nullopt : EarlierFiles::Kind(Kind::review);
+      const bool is_there =
+          !addresses_.insert(http_form(address)).second || work_.earlier.find(kind, address) != nullptr;
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});
     };
     for (int index = 0; const Text& url : review.pictures) add(url, ++index, false);
@@ -122,11 +129,11 @@ class ReviewStep {
   }
 
   // The clock's digits keep the files of several runs apart.
-  Path place(const ReviewFile& file) {
+  Text name_of(const ReviewFile& file) const {
     const Text clock = std::to_string(current_time_millis());
     const Text ending = file.video ? rules_.video_mark + video_extension_from_url(file.address)
                                    : picture_extension_from_url(file.address);
-    return item_.place(folder_, file.name + clock.substr(clock.size() - 5) + ending);
+    return file.name + clock.substr(clock.size() - 5) + ending;
   }
 
   void save_files(const std::vector<ReviewFile>& files) {
@@ -142,27 +149,27 @@ class ReviewStep {
   }
 
   void keep(const ReviewFile& file, const Answer& answer) {
-    Path kept;
     if (file.video) {
       item_.counter("正在下载评论视频中……");
-      kept = place(file);
-      if (!item_.save(file.address, kept)) return;
-    } else if (!answer.ok()) {
-      return work_.missed(answer);
-    } else if (answer.body.size() > least_picture) {
-      kept = place(file);
-      if (!work_.write(kept, answer.body)) return;
-      work_.count_new_file();
+      item_.save({file.address, folder_, name_of(file)});
+      return;
     }
-    work_.earlier.add(
-        {.kind = Kind::review, .url = file.address, .file = kept, .written = md5_of_file(kept)});
+    if (!answer.ok()) return work_.missed(answer);
+    EarlierFile kept{.kind = Kind::review, .url = file.address, .came = md5(answer.body)};
+    if (answer.body.size() <= least_picture) {
+      work_.earlier.add(kept);
+      return;
+    }
+    kept.file = work_.place(folder_, name_of(file), kept.came);
+    if (work_.store(kept, answer.body)) work_.count_new_file();
   }
 
   Item& item_;
   Work& work_;
   const ReviewRules& rules_;
   const CommentSettings& wishes_;
-  Path folder_, text_file_;
+  Path folder_;
+  bool all_came_ = true;
   Text text_, rows_;
   std::unordered_set<Text> contents_, addresses_;
 };

@@ -136,7 +136,6 @@ struct Site {
   bool article = false;        // saved whatever is ticked, straight into the item folder
   bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
                                // of their addresses
-  bool resumes = false;        // what an earlier run saved is not fetched again
   MarkTitle mark_title = MarkTitle::own;
   bool long_pause = false;  // ten times the user's pause before the next link
   // Pictures without worth, on any host: by a part of their file names, or with "/" by how these begin.

@@ -29,16 +29,28 @@ struct Work : Item {
   std::map<Kind, int> kept{};                       // pictures so far
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
   std::vector<SavedPicture> saved{};
-  EarlierFiles earlier{};                                     // empty for shops that fetch everything anew
+  EarlierFiles earlier{};                                     // and what this run wrote
   std::optional<std::vector<RemotePicture>> main_pictures{};  // what the page lists, asked once
   Text description_address{};                                 // what it names is completed against this
   Text local_description{}, remote_description{};
-  Text last_remark{};                               // the last status of an item that lacks something
+  bool lacks_answer = false;    // for the pictures of the kind at work
+  bool left_as_it_was = false;  // a kind of pictures, and with it what is told of the item elsewhere
+  Text last_remark{};           // the last status of an item that lacks something
   View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 
   MarkWords mark_words() const;
   void advance(int positions);
+  // An answer is missing that a later try may bring, and an earlier run had no fewer pictures.
+  bool leaves_as_it_was(Kind, std::size_t listed);
+  // Where a file of these bytes may lie in a folder: a valid name that neither the user, nor another item,
+  // nor another file of this run has. `from`: where it lies now.
+  Path place(const Path& folder, View name, View written, const Path& from = {});
+  bool rename(EarlierFile&, const Path& folder, View name);
+  bool store(EarlierFile, View bytes);  // writes it where it says, and notes it
   const std::vector<RemotePicture>& listed_main_pictures();
+
+ private:
+  bool make_room(const Path& place, View written);
 };
 
 // One link from its start to its last status line, whatever happens in between.

@@ -153,9 +153,8 @@ Text description(Item& item) {
 }
 
 void write_more(Item& item) {
-  const Path shortcut = item.place(item.folder(), "亚马逊ID" + item.id + ".url");
-  if (item.settings().store.records.xx9 && !write_internet_shortcut(shortcut, http_form(item.link)))
-    item.outcome.try_again = true;
+  if (item.settings().store.records.xx9)
+    item.write(item.folder(), "亚马逊ID" + item.id + ".url", internet_shortcut(http_form(item.link)));
   std::vector<Text> addresses;
   for (const SavedPicture& picture : item.saved())
     if (picture.kind == Kind::main && !picture.file.empty()) addresses.push_back(picture.url);

@@ -5,7 +5,7 @@ namespace {
 
 void write_text(Item& item) {
   const Text text = replace(json_value(item.page, "desc"), "\n", "\r\n");
-  item.write(item.place(item.folder(), item.title + ".txt"), text);
+  item.write(item.folder(), item.title + ".txt", text);
 }
 
 }  // namespace

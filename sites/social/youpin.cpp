@@ -32,7 +32,7 @@ void save_cover(Item& item) {
   if (!item.settings().options.main_pictures) return;
   const Text cover = json_value(item.page, "img800");
   const Text name = "0" + item.name_suffix() + picture_extension_from_url(cover);
-  item.save(cover, item.place(item.folder(Kind::main), name));
+  item.save({cover, item.folder(Kind::main), name});
 }
 
 }  // namespace

@@ -117,7 +117,6 @@ const Site family{
         },
     .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
-    .resumes = true,
     .names = Names::taobao,
     .main_videos = main_video,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },

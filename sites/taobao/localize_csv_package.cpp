@@ -126,7 +126,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
   work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
     const std::vector<Wanted::Copy>& copies = missing[i]->copies;
     for (std::size_t k = 0; k < made.copies.size(); ++k)
-      if (!fs::exists(copies[k].place)) work.write(copies[k].place, made.copies[k].bytes);
+      if (!fs::exists(copies[k].place)) work.store({.file = copies[k].place}, made.copies[k].bytes);
     work.outcome.too_large += !made.copies.empty() && made.copies.back().too_large;
     if (made.answer.ok()) work.count_new_file();
     // A page behind an address that only might have been a picture's is no failure.
@@ -138,7 +138,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.xx23 || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.work.write(row.place(kind, to_path(file)), {saved_page_head, html});
+  row.work.write(row.place(kind, {}), file, Text(saved_page_head).append(html));
 }
 
 void localize_description(Row& row) {
@@ -293,10 +293,12 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
   std::error_code error;
   if (fs::is_symlink(from, error)) return;
   for (fs::recursive_directory_iterator entry(from, error), end; !error && entry != end && work.going();
-       entry.increment(error))
-    if (entry->is_regular_file() && !entry->is_symlink())
-      if (const std::optional<Bytes> bytes = read_file(entry->path()))
-        work.write(to / entry->path().lexically_relative(from), *bytes);
+       entry.increment(error)) {
+    const Path copy = to / entry->path().lexically_relative(from);
+    const bool is_file = entry->is_regular_file() && !entry->is_symlink();
+    if (!is_file || (fs::exists(copy) && !work.earlier.at(copy))) continue;
+    if (const std::optional<Bytes> bytes = read_file(entry->path())) work.store({.file = copy}, *bytes);
+  }
 }
 
 // A line that can't be read stays as it is, and counts as failed.
@@ -331,7 +333,10 @@ void localize_package(Item& item) {
     work.outcome.disk_full = true;
     return work.give_up();
   }
-  PackagePictures pictures{output / to_path("CSV数据包")};
+  work.earlier.read(work.run.folders.notes(output), output);
+  // The user may have worked on the one that an earlier run made.
+  const Path new_package = work.earlier.place(output / to_path("CSV数据包.csv"), {});
+  PackagePictures pictures{output / new_package.stem()};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
     work.take_settings();
@@ -339,7 +344,7 @@ void localize_package(Item& item) {
     localize(row, output, item.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));
   }
-  work.write(output / to_path("CSV数据包.csv"), package.bytes());
+  work.store({.file = new_package}, package.bytes());
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ void save_gallery(Item& item, View page) {
   const Path folder = item.folder(Kind::main);
   std::vector<RemoteFile> files;
   for (const Text& address : entries(page, "data-src=\""))
-    files.push_back({address, item.place(folder, "m" + std::to_string(files.size() + 1) + ".jpg")});
+    files.push_back({address, folder, "m" + std::to_string(files.size() + 1) + ".jpg"});
   item.save(files);
 }
 

@@ -5,13 +5,19 @@
 #include "tests/support/temporary_folder.h"
 #include "toolkit/records.h"
 
+namespace {
+
+struct Row {
+  Text link, price;
+};
+
 TEST(BatchTables, LaterBatchesAddToTheTableAndReplaceOnlyTheirOwnItems) {
   const TemporaryFolder folder;
   const Path file = folder / "all.xls";
-  const auto batch = [&](const std::vector<std::pair<Text, Text>>& items) {
+  const auto batch = [&](const std::vector<Row>& items) {
     BatchTables tables;
     for (const auto& [link, price] : items)
-      ASSERT_TRUE(tables.add_item(file, "title\tlink\tprice\tcolour", link,
+      ASSERT_TRUE(tables.add_rows(file, "title\tlink\tprice\tcolour",
                                   table_row({"", link, price, "red"}) + "\r\n\t\t\tblue"));
   };
   batch({{"http://a.cn/1", "1"}, {"http://a.cn/2,5", "2"}, {"http://a.cn/12", "3"}});
@@ -23,3 +29,23 @@ TEST(BatchTables, LaterBatchesAddToTheTableAndReplaceOnlyTheirOwnItems) {
             "\t\"http://a.cn/2,5\"\t4\tred\r\n\t\t\tblue\r\n"
             "\thttp://a.cn/3\t5\tred\r\n\t\t\tblue\r\n");
 }
+
+TEST(BatchTables, LeaveATableAloneThatAnOfficeProgramSaved) {
+  const TemporaryFolder folder;
+  const Path file = folder / "links.csv";
+  const Bytes other_form = "PK\x03\x04 a workbook";
+  const auto add = [&](BatchTables& tables, const Text& row) {
+    ASSERT_TRUE(tables.add_rows(file, "title,id,url", row));
+  };
+  for (int batch = 0; batch < 2; ++batch) {
+    BatchTables tables;
+    add(tables, "\"Dress, red\",7,http://a.cn/7");
+    if (batch == 0) write_file(file, other_form);
+    add(tables, "Shoe,8,http://a.cn/8");
+  }
+  EXPECT_EQ(read_file(file), other_form);
+  EXPECT_EQ(read_file(folder / "links_2.csv"),
+            "title,id,url\r\n\"Dress, red\",7,http://a.cn/7\r\nShoe,8,http://a.cn/8\r\n");
+}
+
+}  // namespace

@@ -215,7 +215,6 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   ItemWorld world;
   plain(world).wishes.store.pictures.xx35 = true;
   Site site = test_site();
-  site.resumes = true;
   site.main_videos = [](Item&) { return std::vector{Video{"//img.test.com/film.mp4"}}; };
   EXPECT_FALSE(world.run(site, link).finished());
   const Files without_2{"Dress/1.jpg", "Dress/001.jpg", "Dress/002.jpg", "Dress/DressA.mp4"};
@@ -236,6 +235,14 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   world.run(site, link);
   EXPECT_EQ(read_file(world.wishes.options.save_folder / "Dress/2.jpg"), same);
   EXPECT_EQ(shop.requests().size(), seen + 4);  // the page and x.jpg
+
+  // Without the size filter c comes, too. With it again, nothing is fetched only to be measured.
+  for (const bool filter : {false, true, true}) {
+    world.wishes.store.pictures.xx35 = filter;
+    EXPECT_EQ(world.run(site, link).new_files, !filter);
+  }
+  EXPECT_EQ(shop.requests().size(), seen + 8);  // the page each time, and c.jpg
+  EXPECT_TRUE(world.files().contains("Dress/003.jpg"));
 }
 
 TEST(Faults, AListOfAFilmsPiecesIsToldAndHoldsNoLink) {

@@ -23,7 +23,7 @@ class ItemWorld : public VisitHost, public Pages {
 
   Outcome run(const Worker& worker, View link) {
     batch.current_link = link;
-    return worker({{*this, *http, *pages, stop.get_token()}, *book, tables, batch});
+    return worker({{*this, *http, *pages, stop.get_token()}, *book, *tables, batch});
   }
 
   // Every file below the save folder.
@@ -41,7 +41,7 @@ class ItemWorld : public VisitHost, public Pages {
   std::shared_ptr<Http> http = make_http();
   Pages* pages = this;  // gives up at once
   std::optional<FolderBook> book{std::in_place, folder / "folders.txt"};
-  BatchTables tables;
+  std::optional<BatchTables> tables{std::in_place};
   std::stop_source stop;
   std::vector<Text> status_lines;
   std::function<void(const Text&)> on_counter = [](const Text&) {};

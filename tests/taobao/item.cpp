@@ -1,4 +1,4 @@
-// Whole items: a second run, listing mode, reviews behind a check, and pages that mean harm.
+// Whole items: listing mode, reviews behind a check, and pages that mean harm.
 #include <gtest/gtest.h>
 
 #include "sites/sites.h"
@@ -8,40 +8,9 @@
 
 namespace {
 
-// Those of the item and of its package; the batch's tables grow with each run.
-std::map<std::string, Bytes> item_files(const ItemWorld& world) {
-  std::map<std::string, Bytes> found;
-  for (const std::string& file : world.files())
-    if (file.find('/') != std::string::npos)
-      found[file] = read_file(world.wishes.options.save_folder / file).value();
-  return found;
-}
-
 Text text_of(const ItemWorld& world, const char* path) {
   return read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
 }
-
-class FamilyShops : public testing::TestWithParam<const char*> {};
-
-TEST_P(FamilyShops, ASecondRunFetchesNoFileAndChangesNothing) {
-  TestShop shop(GetParam());
-  ItemWorld world;
-  const Text link = lines(read_file(shops() / GetParam() / "expected.txt").value())[0];
-  const Outcome first = world.run(download_taobao_family_item, link);
-  EXPECT_TRUE(first.finished());
-  EXPECT_GT(first.new_files, 8);
-  const auto files = item_files(world);
-  const std::size_t requests = shop.requests().size();
-
-  EXPECT_EQ(world.run(download_taobao_family_item, link).new_files, 0);
-  EXPECT_EQ(item_files(world), files);
-  const auto seen = shop.requests();
-  for (std::size_t i = requests; i < seen.size(); ++i)
-    for (const char* ending : {".jpg", ".png", ".gif", ".mp4"})
-      EXPECT_FALSE(contains(seen[i].path, ending)) << seen[i].path;
-}
-
-INSTANTIATE_TEST_SUITE_P(All, FamilyShops, testing::Values("taobao", "tmall", "1688", "aliexpress"));
 
 TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   TestShop shop("1688");
@@ -141,6 +110,10 @@ TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
   EXPECT_EQ(entries(text, "好评好评").size(), 1u);
   EXPECT_FALSE(contains(text, "_6）"));
   EXPECT_TRUE(contains(text, "2020 （3_5）（红）（n）评论3x5\r\n"));
+
+  shop.answer("rate.taobao.com/feedRateList.htm?currentPageNum=2", {.status = 503});
+  EXPECT_EQ(world.run(download_taobao_family_item, review_link).new_files, 0);
+  EXPECT_EQ(text_of(world, "单鞋/评论图片/评论内容.txt"), text);
 }
 
 TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {

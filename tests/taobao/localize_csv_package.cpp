@@ -87,6 +87,11 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
   world.localize();
   EXPECT_EQ(shop.requests().size(), requests + 4);  // the missing picture, twice for each item
   EXPECT_EQ(read_file(world.new_file), written);
+
+  write_file(world.new_file, "with the seller's prices");
+  world.localize();
+  EXPECT_EQ(read_file(world.new_file), "with the seller's prices");
+  EXPECT_TRUE(std::filesystem::exists(world.output / to_path("CSV数据包_2.csv")));
 }
 
 TEST(LocalizePackage, ReadsTheProgramsOwn) {

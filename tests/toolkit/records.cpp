@@ -8,10 +8,8 @@
 namespace {
 
 TEST(Records, ShortcutsHoldOneAddress) {
-  const TemporaryFolder folder;
-  ASSERT_TRUE(write_internet_shortcut(folder.path() / "shoe v1.5", "http://a/1\r\nIconFile=\\\\evil"));
-  const auto file = read_file(folder.path() / "shoe v1.5.url");
-  EXPECT_EQ(file, "[InternetShortcut]\r\nURL=http://a/1IconFile=\\\\evil\r\nIconFile=\r\nIconIndex=0\r\n");
+  EXPECT_EQ(internet_shortcut("http://a/1\r\nIconFile=\\\\evil"),
+            "[InternetShortcut]\r\nURL=http://a/1IconFile=\\\\evil\r\nIconFile=\r\nIconIndex=0\r\n");
 }
 
 TEST(Records, ExcludedWordsAreWholeLines) {
