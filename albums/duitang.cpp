@@ -101,15 +101,13 @@ void save_article(AlbumRun& run, Album& article) {
   for (std::size_t i = 0; i < shots.size(); ++i) {
     const ShownPicture& picture = pictures[i];
     const Text address = complete_address(article.url, picture.address);
-    const Text file = shots[i].name + picture_extension_from_url(address);
-    const bool saved = std::filesystem::exists(run.folder() / to_path(file));
-    local +=
-        text.substr(done, picture.begin - done) + picture.front + (saved ? file : address) + picture.back;
+    const Path file = run.file_of(address);
+    local += text.substr(done, picture.begin - done) + picture.front +
+             (file.empty() ? address : to_text(file.filename())) + picture.back;
     done = picture.end;
   }
   if (!text.empty() && !run.stop_asked())
-    run.write(run.Visit::place(run.folder(), name_of(article) + ".html", "文章.html"),
-              local + text.substr(done));
+    run.write_text(article, name_of(article) + ".html", local + text.substr(done));
 }
 
 void fetch(AlbumRun& run, Album& album) {

@@ -208,7 +208,7 @@ void fetch_album(AlbumRun& run, Album& album) {
     }
     notes += save(run, photos_in_json(page));
   }
-  run.write(run.Visit::place(run.folder(), name_of(album) + ".txt", "相册.txt"), notes);
+  if (run.read_to_its_end()) run.write_text(album, name_of(album) + ".txt", notes);
 }
 
 // Where the user answers the questions that guard some albums.

@@ -178,25 +178,12 @@ class Pass {
     write_record(post, row);
     std::vector<Shot> shots;
     if (!video.empty()) shots.push_back({.url = video, .name = end_of_link(post), .video = true});
-    int number = flat() ? highest_number(run_.folder()) : 0;
-    for (const Text& picture : post.pictures)
-      shots.push_back({.url = picture,
-                       .name = flat() ? padded(++number, 5) : std::to_string(++number),
-                       .any_name = flat()});
+    for (int number = 0; const Text& picture : post.pictures)
+      shots.push_back({.url = picture, .name = flat() ? Text{} : std::to_string(++number)});
     end(row, shots);
     Text addresses;
     for (const Shot& shot : shots) addresses += complete_address(album_.url, shot.url) + ";";
     add_to_table(post, run_.folder(), row.count, addresses);
-  }
-
-  // New pictures are numbered behind those that are there. Texts and videos may begin with a number, too.
-  static int highest_number(const Path& folder) {
-    int highest = 0;
-    std::error_code ignored;
-    for (const auto& file : std::filesystem::directory_iterator(folder, ignored))
-      if (const Text name = to_text(file.path().filename()); names_picture(name))
-        highest = std::max(highest, static_cast<int>(number(name)));
-    return highest;
   }
 
   void save_video(const Post& post) {
@@ -206,15 +193,11 @@ class Pass {
     run_.add_row(row);
     const bool on_site = contains(post.video, site_mark(run_).substr(1));
     if (on_site) {
-      end(row, {{.url = post.video,
-                 .name = folder_name(post, row),
-                 .ending = ".mp4",
-                 .video = true,
-                 .any_name = true}});  // its number grows with each new post
+      end(row, {{.url = post.video, .name = folder_name(post, row), .ending = ".mp4", .video = true}});
     } else {
       run_.change_row(row, "state", "未下载");
     }
-    add_to_table(post, on_site ? run_.latest_file() : Path{}, row.count, post.video);
+    add_to_table(post, run_.file_of(post.video), row.count, post.video);
   }
 
   void end(const Album& row, const std::vector<Shot>& shots) {
@@ -237,7 +220,7 @@ class Pass {
     if (run_.ticked("record_date")) record += datetime_to_text(time_of(post)) + "\r\n\r\n";
     if (run_.ticked("record_description")) record += post.description + "\r\n\r\n\r\n";
     if (run_.ticked("record_address")) record += post.link;
-    if (!record.empty()) run_.write(run_.Visit::place(run_.folder(), row.title + ".txt", "文本.txt"), record);
+    if (!record.empty()) run_.write_text(row, row.title + ".txt", record);
   }
 
   AlbumRun& run_;
@@ -256,5 +239,8 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_weishang_albums{
-    .key = "weishang", .albums = addresses, .fetch = fetch_album, .words = {.done = "完成"}};
+const AlbumSite download_weishang_albums{.key = "weishang",
+                                         .albums = addresses,
+                                         .fetch = fetch_album,
+                                         .numbers_run_on = true,
+                                         .words = {.done = "完成"}};

@@ -136,8 +136,9 @@ void fetch_album(AlbumRun& run, Album& album) {
   const Marks marks{"data-origin-src=\"", "gallerytitle\">"};
   Text page = run.ask(album.url, marks);
   const Text description = piece(page, "description\" content=\"", "\"");
-  run.write(run.Visit::place(run.folder(), name + ".txt", "描述.txt"),
-            replace(replace(description, "\r", ""), "\n", "\r\n"));
+  if (!page.empty())
+    run.write_text(album, to_text(run.folder().filename()) + ".txt",
+                   replace(replace(description, "\r", ""), "\n", "\r\n"));
   Text addresses;
   for (int number = 1, last = page_count(page); run.has_page_of(number, last); ++number) {
     if (number > 1) page = run.ask(with_page(album.url, number), marks);

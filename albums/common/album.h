@@ -26,7 +26,6 @@ struct Shot {
   Text ending{};          // "": as its address has it
   std::vector<Text> headers{};
   bool video = false;          // takes no number and no watermark
-  bool any_name = false;       // a copy of an earlier run will do, whatever its name
   bool replaces = false;       // takes the place of an earlier one with its name
   std::optional<Album> row{};  // for windows that list the pictures themselves
 };
@@ -126,7 +125,10 @@ class AlbumRun : public Visit {
   const Text& dated_name(View name);  // 20240305_070409_name, as the run began
   Text dated_folder(View name) { return settings().store.batch.xx13 ? Text{} : dated_name(name); }
   int save(const std::vector<Shot>&);  // up to four at a time, numbered in their order; how many did not come
-  const Path& latest_file() const { return latest_file_; }  // that it saved or found there; "": none
+  Path file_of(View address) const;    // of a picture or video of this album; "": it has none
+  // A text beside them, in place of what an earlier run of the same album wrote there.
+  void write_text(const Album&, View name, View text);
+  bool read_to_its_end() const { return !page_missing_ && !stop_asked(); }
   void lacks_something(View why);       // the album stays unfinished, for another reason than a missing file
   int place() const { return place_; }  // of the album in this run, from 1
   // A table that holds a row for each album of the run, below the save folder.
@@ -137,17 +139,18 @@ class AlbumRun : public Visit {
 
  private:
   struct File;
+  struct Fetched;
   Text text_of(Reading, Lacking);
   void begin(const Album&);
   void look_for_lost_files();
   void end(const Album&);
   void remove_line(const Album&);
   File file_for(const Shot&);
-  Answer fetch(const File&);
-  bool wants_marks(const File&) const;
-  bool is_written_in_turn(const File&) const;
-  EarlierFiles::Kind kind(const File&) const;
-  void take(const File&, const Answer&);
+  void read_numbers();
+  void find_place(File&, const Text& name, const Text& ending);
+  Fetched fetch(const File&);
+  void take(File&, const Fetched&);
+  bool store(File&, const Fetched&);
   void show_pictures();
   Text unfinished_names() const;
   Text remarks() const;
@@ -166,18 +169,21 @@ class AlbumRun : public Visit {
   Text problem_;                    // the latest one
 
   // Of the album at hand:
-  Path folder_, latest_file_;
+  Path folder_;
   EarlierFiles earlier_;
-  int count_ = 0;   // as its site tells it; 0: unknown
-  int number_ = 0;  // of the latest picture
+  std::set<Bytes> numbers_;  // that are names of files there
+  std::size_t digits_ = 0;   // of them
+  int count_ = 0;            // as its site tells it; 0: unknown
+  int number_ = 0;           // of the latest picture
+  int listed_ = 0;           // pictures
   int pictures_ = 0, videos_ = 0, missing_ = 0;
   int done_before_ = 0;  // pictures, when its latest folder was opened
   bool page_missing_ = false, undone_before_ = false;
   bool demanded_ = false;  // the pages that are asked for must be there
   int failures_ = 0;       // of the latest pages, in a row
   std::set<Text> addresses_;
-  std::set<Path> files_;     // that lie there now
-  bool brought_new_ = true;  // the latest page
+  std::map<Text, Path> files_;  // that lie there now, by their addresses
+  bool brought_new_ = true;     // the latest page
 };
 
 // What the user reads on the way.
@@ -201,6 +207,7 @@ struct AlbumSite {
   Text (*log_line)(const SavedShot&) = nullptr;              // for windows that keep a log; "": none
   bool keeps_files = false;                                  // a file that is there is not fetched again
   bool new_folder_each_day = false;                          // for what a search finds
+  bool numbers_run_on = false;                               // from album to album
   AlbumWords words{};
 };
 

@@ -1,12 +1,9 @@
-// The albums of a run one after the other, and the pictures of each up to four at a time.
+// The albums of a run one after the other.
 #include <algorithm>
 #include <utility>
 
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
-#include "toolkit/digest.h"
-#include "toolkit/marks.h"
-#include "visit/ahead.h"
 
 namespace {
 
@@ -26,15 +23,6 @@ int percent(int part, int whole) {
 Text name_of(const Album& album) {
   return safe_name(title_to_file_name(album.title), id_of(album));
 }
-
-struct AlbumRun::File {
-  const Shot& shot;
-  int number;
-  Request request{};  // without an address nothing is fetched
-  Path place{};
-  MarkWords words{};
-  bool kept = false;  // from an earlier run
-};
 
 Outcome AlbumRun::download() {
   std::vector<Album> albums = site_.albums ? site_.albums(*this) : job_.order.albums;
@@ -68,7 +56,8 @@ void AlbumRun::begin(const Album& album) {
   begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(albums_) + " 个");
   page_address = album.url;
   folder_.clear();
-  count_ = number_ = pictures_ = videos_ = missing_ = 0;
+  count_ = listed_ = pictures_ = videos_ = missing_ = 0;
+  if (!site_.numbers_run_on) number_ = 0;
   page_missing_ = demanded_ = false;
   failures_ = 0;
   ask_silent_hosts_again();
@@ -82,9 +71,9 @@ void AlbumRun::begin(const Album& album) {
 
 // The user may have moved the folder away: what came later lies in a new one.
 void AlbumRun::look_for_lost_files() {
-  const auto lost = static_cast<int>(std::ranges::count_if(files_, [](const Path& file) {
+  const auto lost = static_cast<int>(std::ranges::count_if(files_, [](const auto& file) {
     std::error_code ignored;
-    return !std::filesystem::exists(file, ignored);
+    return !std::filesystem::exists(file.second, ignored);
   }));
   missing_ += lost;
   outcome.failed += lost;
@@ -154,8 +143,12 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
   const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder.empty();
-  if (std::exchange(folder_, folder) != folder) earlier_.read(job_.folders.notes(folder_), folder_);
-  change_row(album, "folder", path_in_text(folder_));
+  change_row(album, "folder", path_in_text(folder));
+  if (std::exchange(folder_, folder) == folder) return;
+  addresses_.clear();
+  remove_temporary_files_in(folder_);
+  earlier_.read(job_.folders.notes(folder_), folder_);
+  read_numbers();
 }
 
 const Text& AlbumRun::dated_name(View name) {
@@ -172,105 +165,12 @@ void AlbumRun::lacks_something(View why) {
   problem_ = why;
 }
 
-int AlbumRun::save(const std::vector<Shot>& shots) {
-  if (folder_.empty()) return 0;
-  const int missing_before = missing_;
-  const std::size_t known = addresses_.size();
-  latest_file_.clear();
-  std::vector<File> files;
-  for (const Shot& shot : shots) files.push_back(file_for(shot));
-  // Many sites show their last page again; counts may include deleted pictures.
-  brought_new_ = count_ > 0 ? !shots.empty() : addresses_.size() > known;
-  if (!brought_new_) return 0;
-  const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
-  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
-    if (answer.end != Answer::End::stopped) take(files[i], answer);
-    return going();
-  });
-  return missing_ - missing_before;
-}
-
-AlbumRun::File AlbumRun::file_for(const Shot& shot) {
-  number_ += !shot.video;
-  File file{.shot = shot, .number = number_};
-  file.request = {.url = complete_address(page_address, shot.url), .headers = shot.headers, .media = true};
-  if (file.request.url.empty()) return file;
-  addresses_.insert(http_form(file.request.url));
-  constexpr int digits_of_unknown = 4;
-  const int digits = 1 + (count_ > 0 ? static_cast<int>(std::to_string(count_).size()) : digits_of_unknown);
-  const Text number = padded(number_, digits);
-  Text name = safe_name(title_to_file_name(shot.name), number);
-  if (shot.numbered) name.insert(0, std::to_string(number_) + "_");
-  const Text ending = shot.ending.empty() ? picture_extension_from_url(file.request.url) : shot.ending;
-  file.place = shot.replaces ? folder_ / to_path(safe_name(name + ending, number))
-                             : Visit::place(folder_, name + ending, number);
-  file.words = {.title = name, .number = number_};
-  const EarlierFile* earlier = earlier_.find(kind(file), file.request.url);
-  std::error_code ignored;
-  if (earlier && shot.any_name) file.place = earlier->file;
-  file.kept = (earlier && earlier->file == file.place) ||
-              (site_.keeps_files && std::filesystem::exists(file.place, ignored));
-  return file;
-}
-
-// Runs on other threads.
-Answer AlbumRun::fetch(const File& file) {
-  if (file.request.url.empty() || stop_asked()) return {.end = Answer::End::stopped};
-  if (file.kept) return {.status = 200};
-  if (site_.before_picture) site_.before_picture(*this, file.shot);
-  if (!is_written_in_turn(file)) return fetch_file(file.request, &file.place);
-  Answer answer = fetch_file(file.request);
-  if (!answer.ok() || !wants_marks(file)) return answer;
-  Marked copy = marked(std::move(answer.body), job_.host.settings().watermark, PictureKind::main, file.words);
-  too_large_ += copy.too_large;
-  answer.body = std::move(copy.bytes);
-  return answer;
-}
-
-bool AlbumRun::wants_marks(const File& file) const {
-  return ticked("marks") && !file.shot.video;
-}
-
-bool AlbumRun::is_written_in_turn(const File& file) const {
-  return wants_marks(file) || file.shot.replaces;
-}
-
-// With and without watermarks it isn't the same file.
-EarlierFiles::Kind AlbumRun::kind(const File& file) const {
-  return wants_marks(file) ? EarlierFiles::Kind(PictureKind::main) : std::nullopt;
-}
-
-void AlbumRun::take(const File& file, const Answer& answer) {
-  if (!answer.ok()) missed(answer);
-  const bool saved =
-      answer.ok() && (file.kept || !is_written_in_turn(file) || write(file.place, answer.body));
-  found_any_ = true;
-  ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
-  outcome.new_files += saved && !file.kept;
-  if (saved && !file.kept)
-    earlier_.add({.kind = kind(file),
-                  .url = file.request.url,
-                  .file = file.place,
-                  .written = md5_of_file(file.place)});
-  if (saved) files_.insert(latest_file_ = file.place);
-  using End = SavedShot::End;
-  const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
-  if (site_.log_line)
-    if (const Text line = site_.log_line({file.shot, file.number, file.place, end}); !line.empty()) log(line);
-  if (file.shot.row) {
-    Album row = *file.shot.row;
-    add_row(row);
-    change_row(row, "state", saved ? "下载成功" : "下载失败");
-  }
-  show_pictures();
-}
-
 void AlbumRun::show_pictures() {
-  const int whole = std::max(count_, number_);
+  const int whole = std::max(count_, listed_);
   Text text =
       "当前相册已下载：" + std::to_string(pictures_) + " 张图片，共：" + std::to_string(whole) + " 张";
   if (videos_ > 0) text += "，视频共：" + std::to_string(videos_) + " 个";
   if (missing_ > 0) text += "，失败：" + std::to_string(missing_) + " 个";
   counter(text);
-  progress(percent(pictures_ + missing_ - done_before_, std::max(count_, number_ - done_before_)));
+  progress(percent(pictures_ + missing_ - done_before_, std::max(count_, listed_ - done_before_)));
 }

@@ -3,6 +3,7 @@
 
 #include "tests/support/album_world.h"
 #include "tests/support/test_shop.h"
+#include "toolkit/digest.h"
 
 namespace {
 
@@ -103,6 +104,56 @@ TEST_F(AlbumEngine, ALaterRunCompletesAnAlbumWhereItLies) {
   shop.answer("a.com/2.jpg", {.body = "two", .type = "image/jpeg"});
   world.order.options["batch"] = "2";  // as runs with dated folders have it
   download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg"}));
+}
+
+TEST_F(AlbumEngine, AnAlbumThatHasGrownOnlyGetsWhatIsNew) {
+  add({.title = "A", .count = "9", .url = "http://a.com/1"});
+  const auto show = [&](std::initializer_list<const char*> pictures) {
+    Text page;
+    for (int i = 0; const char* picture : pictures) {
+      page += Text("/") + picture + ".jpg\n";
+      if (++i % 3 == 0 || i == std::ssize(pictures))
+        shop.page("a.com/1?page=" + std::to_string((i + 2) / 3), std::exchange(page, {}));
+    }
+  };
+  show({"a", "b", "c", "d", "e", "f", "g", "h", "i"});
+  download();
+  const std::set<std::string> first = files();
+  const auto bytes = [&](const char* picture) {
+    return read_file(world.wishes.options.save_folder / to_path("相册/A") / picture).value();
+  };
+  // A new one in front, one that is gone, and an old one that lies on another server now.
+  world.order.albums[0].count = "50";  // with those that were deleted; behind its end the site repeats a page
+  shop.page("a.com/1", "/last.jpg");
+  const Bytes first_picture = bytes("01.jpg"), last_picture = bytes("09.jpg");
+  shop.answer("b.com/i.jpg", {.body = last_picture, .type = "image/jpeg"});
+  show({"new", "a", "b", "d", "e", "f", "g", "h", "/b.com/i", "last"});
+  download();
+  EXPECT_EQ(files().size(), 11u);
+  EXPECT_TRUE(std::ranges::includes(files(), first));
+  EXPECT_TRUE(files().contains("A/10.jpg"));
+  EXPECT_EQ(bytes("01.jpg"), first_picture);
+  EXPECT_EQ(shop.requests_for("a.com/a.jpg"), 1);
+}
+
+TEST_F(AlbumEngine, ChangedMarksAreMadeAnewInTheSameFiles) {
+  world.order.options["marks"] = "1";
+  WatermarkSettings& marks = world.wishes.watermark;
+  marks.text = {.on = true, .main = true};
+  marks.text_left = "甲店";
+  add({.title = "A", .count = "2", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg");
+  const auto picture = [&] {
+    return read_file(world.wishes.options.save_folder / to_path("相册") / "A" / "01.jpg").value();
+  };
+  download();
+  const Bytes first = picture();
+  download();
+  EXPECT_EQ(shop.requests_for("a.com/1.jpg"), 1);
+  marks.text_left = "乙店";
+  download();
+  EXPECT_NE(picture(), first);
   EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg"}));
 }
 

@@ -1,8 +1,8 @@
 // Each album site, from the typed address to the files. tests/README.md tells how to add one.
 #include "albums/albums.h"
 #include "tests/support/album_world.h"
-#include "tests/support/refusing_shop.h"
 #include "tests/support/saved_files.h"
+#include "toolkit/digest.h"
 
 namespace {
 
@@ -79,6 +79,32 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
     for (const SeenRequest& request : requests) std::cout << request << "\n";
 }
 
+// Answers as the shop does, which is asked once for each address, but refuses one page after some answers.
+class RefusingShop : public Http {
+ public:
+  Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+    const std::lock_guard lock(mutex_);
+    const Text page = before(request.url, "?");
+    if (!request.media) ++pages[page];
+    if (page == refused && answers_left-- <= 0) return refusal;
+    if (into) return http_->send(request, stop, into);
+    const auto [known, is_new] = answers_.try_emplace(request.url);
+    if (is_new) known->second = http_->send(request, stop);
+    return known->second;
+  }
+  CookieJar& cookies() override { return http_->cookies(); }
+
+  std::map<Text, int> pages;  // how often each was asked for
+  Text refused{};
+  Answer refusal{};
+  int answers_left = 0;
+
+ private:
+  const std::unique_ptr<Http> http_ = make_http();
+  std::mutex mutex_;
+  std::map<Text, Answer> answers_;
+};
+
 // How many files come of the site's albums; nothing when the user was told that something lacks.
 std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_ptr<Http>& http) {
   AlbumWorld world;
@@ -96,6 +122,10 @@ TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
   const auto http = std::make_shared<RefusingShop>();
   const auto all = whole(GetParam(), http);
   ASSERT_GT(all, 0);
+  const std::pair<const char*, Answer> refusals[] = {
+      {"error", {.status = 503, .body = "busy"}},
+      {"login", {.status = 200, .body = "<form action='/login'><input type='password'></form>"}},
+      {"refusal", {.status = 200, .body = R"({"ret":["FAIL"],"code":403,"data":null})"}}};
   const std::map<Text, int> pages = http->pages;
   for (const auto& [page, times] : pages)
     for (const auto& [name, refusal] : refusals)
@@ -130,10 +160,60 @@ TEST(AlbumLogins, AnOutageIsNotTheUsersFault) {
   }
 }
 
+using Files = std::set<std::string>;  // with their digests
+
+Files without(const Files& files, const Files& others) {
+  Files rest;
+  std::ranges::set_difference(files, others, std::inserter(rest, rest.end()));
+  return rest;
+}
+
+TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
+  const TestShop shop(GetParam());
+  const auto http = std::make_shared<RefusingShop>();
+  AlbumWorld world;
+  world.http = http;
+  prepare(world, GetParam());
+  const AlbumOrder order = world.order;
+  const auto download = [&] {
+    world.order = order;
+    world.run(*sites.at(GetParam()), AlbumWork::download);
+    Files files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
+      if (entry.is_regular_file() && entry.path().extension() != ".csv")  // each run has a table of its own
+        files.insert(entry.path().string() + " " +
+                     (entry.path().extension() == ".xls" ? std::to_string(entry.file_size())  // rows may move
+                                                         : md5_of_file(entry)));
+    return files;
+  };
+  const Files files = download();
+  const std::map<Text, int> pages = http->pages;
+  Files later = download();
+  EXPECT_EQ(without(files, later), Files{});
+  EXPECT_EQ(without(later, files), Files{});
+  http->refusal = {.status = 503};
+  for (const auto& [page, times] : pages) {
+    http->refused = page, http->answers_left = 0;
+    EXPECT_EQ(without(files, download()), Files{}) << gbk_to_utf8(page);
+  }
+  http->refused.clear();
+  world.on_counter = [&] { world.stop.request_stop(); };
+  EXPECT_EQ(without(files, download()), Files{});
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
+  const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";
+  shop.page(interface, R"({"result":{"goods_list":[
+      {"share_time":"1","shop_name":"小美:女装","time_stamp":1709539200000,"title":"199元新款",
+       "link":"https://www.szwego.com/t/fghij","imgsSrc":["//xcimg.szwego.com/3.png"]},
+      {"share_time":"1","shop_name":"小美:女装","time_stamp":1709452800000,"title":"只在分组里",
+       "link":"https://www.szwego.com/t/pqrst","imgsSrc":["//xcimg.szwego.com/5.jpg"]}]}})");
+  shop.page(interface + "&time_stamp=1709452800000", R"({"result":{"goods_list":[]}})");
   AlbumWorld world;
-  world.order.options = {{"address", "www.szwego.com/static/index.html#/shop_detail/A201812"},
+  world.order.options = {{"address",
+                          "www.szwego.com/static/index.html#/shop_detail/A201812\r\n"
+                          "www.szwego.com/static/index.html#/goods_list/A201812/G7"},  // a group of its posts
                          {"pictures", "1"},
                          {"last_page", "9"},
                          {"layout", "不分类"},
@@ -144,10 +224,11 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
       if (file.is_regular_file() && file.path().extension() != ".txt") names.insert(file.path().filename());
     return names;
   };
-  const std::set<std::string> all{"00001.jpg", "00002.jpg", "00003.png", "00004.jpg"};
+  const std::set<std::string> all{"00001.jpg", "00002.jpg", "00003.png", "00004.jpg", "00005.jpg"};
   for (int run = 1; run <= 2; ++run) {
     world.run(download_weishang_albums, AlbumWork::download);
     EXPECT_EQ(pictures(), all);
+    EXPECT_FALSE(std::filesystem::exists(world.wishes.options.save_folder / to_path("小美女装_2")));
   }
 }
 

@@ -1,0 +1,189 @@
+// The pictures of an album: up to four at a time, named in their order. What earlier runs saved stays as it
+// is.
+#include <algorithm>
+#include <functional>
+
+#include "albums/common/album.h"
+#include "toolkit/digest.h"
+#include "toolkit/marks.h"
+#include "visit/ahead.h"
+
+struct AlbumRun::File {
+  const Shot& shot;
+  int number;
+  Request request{};
+  Path place{}, film{};  // where a video waits until it is known whether an earlier run has it
+  MarkWords words{};
+  Text made{};        // with which marks
+  bool kept = false;  // from an earlier run
+};
+
+struct AlbumRun::Fetched {
+  Answer answer{};
+  Text came{};  // digest of the bytes
+};
+
+static bool is_number(View name) {
+  constexpr std::size_t longest = 6;
+  return name.size() <= longest && name.find_first_not_of("0123456789") == View::npos;
+}
+
+void AlbumRun::read_numbers() {
+  constexpr std::size_t digits_of_unknown = 4;
+  numbers_.clear();
+  digits_ = 0;
+  std::error_code none;
+  for (const auto& file : std::filesystem::directory_iterator(folder_, none))
+    if (const Bytes name = file.path().stem(); is_number(name)) {
+      numbers_.insert(name);
+      digits_ = std::max(digits_, name.size());
+    }
+  if (digits_ == 0) digits_ = 1 + (count_ > 0 ? std::to_string(count_).size() : digits_of_unknown);
+}
+
+int AlbumRun::save(const std::vector<Shot>& shots) {
+  if (folder_.empty()) return 0;
+  const int missing_before = missing_;
+  const std::size_t known = addresses_.size();
+  std::vector<File> files;
+  for (const Shot& shot : shots) files.push_back(file_for(shot));
+  // Many sites show their last page again; counts may include deleted pictures.
+  const bool repeats = addresses_.size() == known;
+  const bool has_addresses = std::ranges::any_of(shots, [](const Shot& shot) { return !shot.url.empty(); });
+  brought_new_ = !repeats || (count_ > 0 && !shots.empty() && !has_addresses);
+  if (!brought_new_) return 0;
+  const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
+  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Fetched& fetched) {
+    if (fetched.answer.end != Answer::End::stopped) take(files[i], fetched);
+    return going();
+  });
+  for (const File& file : files)
+    if (!file.film.empty()) remove_file(file.film);  // a stop left it
+  return missing_ - missing_before;
+}
+
+AlbumRun::File AlbumRun::file_for(const Shot& shot) {
+  number_ += !shot.video;
+  listed_ += !shot.video;
+  File file{.shot = shot, .number = number_};
+  file.request = {.url = complete_address(page_address, shot.url), .headers = shot.headers, .media = true};
+  const Text& url = file.request.url;
+  if (url.empty()) return file;
+  addresses_.insert(http_form(url));
+  const Text number = padded(number_, static_cast<int>(digits_));
+  Text name = safe_name(title_to_file_name(shot.name), number);
+  if (shot.numbered) name.insert(0, std::to_string(number_) + "_");
+  file.words = {.title = name, .number = number_};
+  if (ticked("marks") && !shot.video)
+    file.made = marks_digest(settings().watermark, PictureKind::main, {.title = shot.name});
+  const EarlierFile* earlier = earlier_.find({}, url);
+  if (!earlier) earlier = earlier_.find(PictureKind::main, url);  // older notes keep marked ones apart
+  if (earlier) {
+    file.place = earlier->file;
+    file.kept = earlier->made == file.made;
+  } else {
+    find_place(file, name, shot.ending.empty() ? picture_extension_from_url(url) : shot.ending);
+  }
+  if (shot.video && !file.kept) file.film = temporary_place(folder_);
+  return file;
+}
+
+// New ones take the names that are left: of numbers the next one, else with "_2" behind it.
+void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
+  const auto is_there = [](const Path& place) {
+    std::error_code ignored;
+    return std::filesystem::exists(place, ignored);
+  };
+  const Path wanted = folder_ / to_path(safe_name(name + ending, std::to_string(file.number)));
+  const bool may_replace = !is_there(wanted) || earlier_.at(wanted);
+  if (file.shot.replaces && may_replace) {
+    file.place = wanted;
+  } else if (site_.keeps_files && !may_replace) {
+    file.place = wanted;
+    file.kept = true;
+  } else if (!is_number(name)) {
+    file.place = free_place(wanted, std::not_fn(is_there));
+  } else {
+    long next = static_cast<long>(::number(name));
+    const auto text = [&] { return padded(next, static_cast<int>(name.size())); };
+    while (!numbers_.insert(text()).second) ++next;
+    file.place = folder_ / to_path(text() + ending);
+  }
+}
+
+// Runs on other threads.
+AlbumRun::Fetched AlbumRun::fetch(const File& file) {
+  if (file.shot.url.empty() || stop_asked()) return {.answer = {.end = Answer::End::stopped}};
+  if (file.request.url.empty()) return {.answer = {.end = Answer::End::refused, .media = true}};
+  if (file.kept) return {.answer = {.status = 200}};
+  if (site_.before_picture) site_.before_picture(*this, file.shot);
+  Fetched fetched;
+  if (file.shot.video) {
+    fetched.answer = fetch_file(file.request, &file.film);
+    if (fetched.answer.ok()) fetched.came = md5_of_file(file.film);
+    return fetched;
+  }
+  fetched.answer = fetch_file(file.request);
+  if (!fetched.answer.ok()) return fetched;
+  fetched.came = md5(fetched.answer.body);
+  if (file.made.empty()) return fetched;
+  Marked copy = marked(std::move(fetched.answer.body), settings().watermark, PictureKind::main, file.words);
+  too_large_ += copy.too_large;
+  fetched.answer.body = std::move(copy.bytes);
+  return fetched;
+}
+
+void AlbumRun::take(File& file, const Fetched& fetched) {
+  const Answer& answer = fetched.answer;
+  if (!answer.ok()) missed(answer);
+  const bool saved = answer.ok() && (file.kept || store(file, fetched));
+  found_any_ = true;
+  ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
+  outcome.new_files += saved && !file.kept;
+  if (saved) files_[http_form(file.request.url)] = file.place;
+  using End = SavedShot::End;
+  const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
+  if (site_.log_line)
+    if (const Text line = site_.log_line({file.shot, file.number, file.place, end}); !line.empty()) log(line);
+  if (file.shot.row) {
+    Album row = *file.shot.row;
+    add_row(row);
+    change_row(row, "state", saved ? "下载成功" : "下载失败");
+  }
+  show_pictures();
+}
+
+bool AlbumRun::store(File& file, const Fetched& fetched) {
+  EarlierFile saved{.url = file.request.url,
+                    .came = fetched.came,
+                    .made = file.made,
+                    .file = file.place,
+                    .written = file.film.empty() ? md5(fetched.answer.body) : fetched.came};
+  // Picture servers may change their names: the same bytes are the same picture.
+  if (const EarlierFile* copy = earlier_.find_copy({}, fetched.came, false)) {
+    saved.file = file.place = copy->file;
+    file.kept = copy->made == file.made;
+    if (file.kept) saved.written = copy->written;
+  }
+  outcome.disk_full |= !earlier_.add(saved);
+  if (outcome.disk_full || file.kept) return file.kept;
+  if (file.film.empty()) return write(file.place, fetched.answer.body);
+  std::error_code error;
+  std::filesystem::rename(file.film, file.place, error);
+  outcome.failed += error.value() != 0;
+  outcome.try_again |= error.value() != 0;
+  return !error;
+}
+
+void AlbumRun::write_text(const Album& album, View name, View text) {
+  EarlierFile file{.url = album.url + "#" + Text(name), .written = md5(text)};
+  file.file = earlier_.place(folder_ / to_path(safe_name(name, "文本.txt")), file);
+  if (md5_of_file(file.file) == file.written) return;
+  outcome.disk_full |= !earlier_.add(file);
+  if (!outcome.disk_full) write(file.file, text);
+}
+
+Path AlbumRun::file_of(View address) const {
+  const auto file = files_.find(http_form(complete_address(page_address, address)));
+  return file == files_.end() ? Path{} : file->second;
+}
