@@ -1,5 +1,4 @@
-// The pictures of an album: up to four at a time, named in their order. What earlier runs saved stays as it
-// is.
+// The pictures of an album, up to four at a time, named in their order. What earlier runs saved stays.
 #include <algorithm>
 #include <functional>
 

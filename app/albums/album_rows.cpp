@@ -71,8 +71,8 @@ void AlbumWindow::insert_row(const Album& album, const QImage& cover) {
   for (const auto& [name, text] : album.more) show(name, text);
   if (!cover.isNull()) row->setIcon(0, QIcon(QPixmap::fromImage(cover)));
   row->setData(0, Qt::AccessibleTextRole, to_qstring(album.title));
-  if (list_->property("ticks").toBool()) row->setCheckState(0, Qt::Unchecked);
   list_->addTopLevelItem(row);
+  if (list_->property("ticks").toBool()) row->setCheckState(0, Qt::Unchecked);
   list_->scrollToItem(row);
 }
 

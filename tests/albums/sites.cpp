@@ -201,6 +201,22 @@ TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
   EXPECT_EQ(without(files, download()), Files{});
 }
 
+TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
+  TestShop shop("templates");
+  AlbumWorld world;
+  prepare(world, "templates");
+  world.run(download_shop_templates, AlbumWork::download);
+  shop.page("zxm.muban.example.com/list?pagesize=20&page=1", R"({"data":{"nums":3,"list":[
+      {"thumbnail":"\/up\/9.jpg","name":"新年\/红"},{"thumbnail":"\/up\/1.jpg","name":"新年\/红"}]}})");
+  world.run(download_shop_templates, AlbumWork::download);
+  std::set<std::string> names;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
+    if (file.is_regular_file()) names.insert(file.path().filename());
+  EXPECT_EQ(names.size(), 4u);
+  EXPECT_TRUE(names.contains(gbk_to_utf8("新年-红_3.jpg")));
+  EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";

@@ -91,6 +91,10 @@ TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
   list.topLevelItem(0)->setCheckState(0, Qt::Unchecked);
   EXPECT_FALSE(all.isChecked());
   EXPECT_EQ(list.topLevelItem(1)->checkState(0), Qt::Checked);
+  all.toggle();
+  press(u"按钮1");
+  wait_for_work();
+  EXPECT_FALSE(all.isChecked());            // none of the new rows is
   static_cast<QDialog&>(*window).reject();  // Escape, with rows that would be lost
   EXPECT_TRUE(window->isVisible());
   delete window;
