@@ -1,5 +1,5 @@
 // Albums of a 1688 shop: an interface lists them by the shop's member id.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -72,7 +72,7 @@ void log_in(AlbumRun& run) {
 
 }  // namespace
 
-const AlbumSite download_company_albums{
+extern const AlbumSite download_company_albums{
     .key = "1688",
     .list = list_albums,
     .visit = log_in,

@@ -1,5 +1,5 @@
 // Duitang: a user's albums and articles. An article is saved as a page that shows its pictures.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "toolkit/html.h"
 
@@ -116,7 +116,7 @@ void fetch(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_duitang_pictures{
+extern const AlbumSite download_duitang_pictures{
     .key = "duitang",
     .list = list_links,
     .albums = albums_and_articles,

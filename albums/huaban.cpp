@@ -1,6 +1,6 @@
 // Huaban: boards, whose pages follow the last pin seen, and single pins. Each pin's own page names its
 // picture.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -76,9 +76,9 @@ void fetch(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_huaban_pictures{.key = "huaban",
-                                         .albums = boards_and_pins,
-                                         .fetch = fetch,
-                                         .words = {.nothing_to_do = "请输入花瓣网的画板或图片网址！",
-                                                   .all_done = "已下载完成全部网址。",
-                                                   .all_stopped = "已停止下载。"}};
+extern const AlbumSite download_huaban_pictures{.key = "huaban",
+                                                .albums = boards_and_pins,
+                                                .fetch = fetch,
+                                                .words = {.nothing_to_do = "请输入花瓣网的画板或图片网址！",
+                                                          .all_done = "已下载完成全部网址。",
+                                                          .all_stopped = "已停止下载。"}};

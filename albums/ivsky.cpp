@@ -1,5 +1,5 @@
 // Ivsky: a page of albums, or one album. Originals come only to those who saw their download page.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -101,8 +101,8 @@ void open_download_page(AlbumRun& run, const Shot& shot) {
 
 }  // namespace
 
-const AlbumSite download_ivsky_pictures{.key = "ivsky",
-                                        .list = list_albums,
-                                        .bottom_row_first = true,
-                                        .fetch = fetch_album,
-                                        .before_picture = open_download_page};
+extern const AlbumSite download_ivsky_pictures{.key = "ivsky",
+                                               .list = list_albums,
+                                               .bottom_row_first = true,
+                                               .fetch = fetch_album,
+                                               .before_picture = open_download_page};

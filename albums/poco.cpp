@@ -1,5 +1,5 @@
 // POCO: works by their number, upwards. A number without a work is passed over.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -50,9 +50,9 @@ void write_end(AlbumRun& run) {
 
 }  // namespace
 
-const AlbumSite download_poco_albums{.key = "poco",
-                                     .albums = works,
-                                     .fetch = fetch_work,
-                                     .end = write_end,
-                                     .log_line = log_line,
-                                     .words = {.all_done = "全部下载完成！"}};
+extern const AlbumSite download_poco_albums{.key = "poco",
+                                            .albums = works,
+                                            .fetch = fetch_work,
+                                            .end = write_end,
+                                            .log_line = log_line,
+                                            .words = {.all_done = "全部下载完成！"}};

@@ -1,5 +1,5 @@
 // QQ albums, behind the user's own login. Every request bears a token made of a login cookie.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -219,9 +219,9 @@ void open_space(AlbumRun& run) {
 
 }  // namespace
 
-const AlbumSite download_qq_albums{.key = "qq",
-                                   .list = list_albums,
-                                   .visit = open_space,
-                                   .bottom_row_first = true,
-                                   .fetch = fetch_album,
-                                   .words = {.nothing_to_do = "还未选择要下载的相册呢？"}};
+extern const AlbumSite download_qq_albums{.key = "qq",
+                                          .list = list_albums,
+                                          .visit = open_space,
+                                          .bottom_row_first = true,
+                                          .fetch = fetch_album,
+                                          .words = {.nothing_to_do = "还未选择要下载的相册呢？"}};

@@ -1,7 +1,7 @@
 // Pictures for a keyword, from three sites that search for them.
 #include <algorithm>
 
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"
 #include "toolkit/pinyin.h"
@@ -116,9 +116,9 @@ Text log_line(const SavedShot& saved) {
 
 }  // namespace
 
-const AlbumSite search_pictures{.key = "search",
-                                .albums = the_keyword,
-                                .fetch = fetch_pictures,
-                                .log_line = log_line,
-                                .new_folder_each_day = true,
-                                .words = {.nothing_to_do = "请输入图片关键词！"}};
+extern const AlbumSite search_pictures{.key = "search",
+                                       .albums = the_keyword,
+                                       .fetch = fetch_pictures,
+                                       .log_line = log_line,
+                                       .new_folder_each_day = true,
+                                       .words = {.nothing_to_do = "请输入图片关键词！"}};

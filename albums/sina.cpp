@@ -1,5 +1,5 @@
 // Sina's albums: one page lists them, an interface tells the pictures of each.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -45,8 +45,8 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_sina_albums{.key = "sina",
-                                     .list = list_albums,
-                                     .bottom_row_first = true,
-                                     .fetch = fetch_album,
-                                     .words = {.nothing_to_do = "还未选择要下载的相册呢？"}};
+extern const AlbumSite download_sina_albums{.key = "sina",
+                                            .list = list_albums,
+                                            .bottom_row_first = true,
+                                            .fetch = fetch_album,
+                                            .words = {.nothing_to_do = "还未选择要下载的相册呢？"}};

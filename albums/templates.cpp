@@ -1,7 +1,7 @@
 // Previews of the newest shop templates, in three kinds. No known site: the user names its hosts in 网址设置.
 #include <algorithm>
 
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -94,12 +94,12 @@ void open_gallery(AlbumRun& run) {
 
 }  // namespace
 
-const AlbumSite download_shop_templates{.key = "templates",
-                                        .list = count_templates,
-                                        .visit = open_gallery,
-                                        .albums = the_chosen_kind,
-                                        .fetch = fetch_kind,
-                                        .end = write_end,
-                                        .log_line = log_line,
-                                        .keeps_files = true,
-                                        .words = {.list_lacks = "模板网站打不开，请检查网络！"}};
+extern const AlbumSite download_shop_templates{.key = "templates",
+                                               .list = count_templates,
+                                               .visit = open_gallery,
+                                               .albums = the_chosen_kind,
+                                               .fetch = fetch_kind,
+                                               .end = write_end,
+                                               .log_line = log_line,
+                                               .keeps_files = true,
+                                               .words = {.list_lacks = "模板网站打不开，请检查网络！"}};

@@ -1,5 +1,5 @@
 // Taobao's through-train ads: a search for each keyword, and a row for each ad with what it tells.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/encoding.h"
 
 namespace {
@@ -55,7 +55,7 @@ void fetch_keyword(AlbumRun& run, Album& keyword) {
 
 }  // namespace
 
-const AlbumSite download_through_train_pictures{
+extern const AlbumSite download_through_train_pictures{
     .key = "ads",
     .albums = keywords,
     .fetch = fetch_keyword,

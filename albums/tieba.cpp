@@ -1,5 +1,5 @@
 // Baidu Tieba: the pictures and videos of posts, page by page.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -116,12 +116,12 @@ Text log_line(const SavedShot& saved) {
 
 }  // namespace
 
-const AlbumSite download_tieba_pictures{.key = "tieba",
-                                        .list = list_posts,
-                                        .albums = posts,
-                                        .fetch = fetch_post,
-                                        .log_line = log_line,
-                                        .words = {.nothing_to_do = "请先输入贴子网址，一行一个。",
-                                                  .all_done = "已下载完成",
-                                                  .all_stopped = "已停止下载",
-                                                  .list_lacks = "列表页打不开，请检查网址！"}};
+extern const AlbumSite download_tieba_pictures{.key = "tieba",
+                                               .list = list_posts,
+                                               .albums = posts,
+                                               .fetch = fetch_post,
+                                               .log_line = log_line,
+                                               .words = {.nothing_to_do = "请先输入贴子网址，一行一个。",
+                                                         .all_done = "已下载完成",
+                                                         .all_stopped = "已停止下载",
+                                                         .list_lacks = "列表页打不开，请检查网址！"}};

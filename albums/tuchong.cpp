@@ -1,5 +1,5 @@
 // Tuchong: a photographer's or a tag's posts, which come with their pictures, and a photographer's albums.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -119,5 +119,5 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_tuchong_albums{
+extern const AlbumSite download_tuchong_albums{
     .key = "tuchong", .list = list_albums, .bottom_row_first = true, .fetch = fetch_album};

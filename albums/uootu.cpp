@@ -1,7 +1,7 @@
 // Uootu: scripts build all its pages, so the browser reads them.
 #include <utility>
 
-#include "albums/albums.h"
+#include "albums/common/album.h"
 
 namespace {
 
@@ -107,5 +107,5 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_uootu_albums{
+extern const AlbumSite download_uootu_albums{
     .key = "uootu", .list = list_albums, .bottom_row_first = true, .fetch = fetch_album};

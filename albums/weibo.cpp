@@ -1,5 +1,5 @@
 // Weibo: the photos of album pages, behind the user's own login. Each page names the one that follows.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -108,10 +108,10 @@ void write_end(AlbumRun& run) {
 
 }  // namespace
 
-const AlbumSite download_weibo_albums{.key = "weibo",
-                                      .albums = album_pages,
-                                      .fetch = fetch_album,
-                                      .end = write_end,
-                                      .log_line = log_line,
-                                      .keeps_files = true,
-                                      .words = {.all_done = "已全部下载完毕"}};
+extern const AlbumSite download_weibo_albums{.key = "weibo",
+                                             .albums = album_pages,
+                                             .fetch = fetch_album,
+                                             .end = write_end,
+                                             .log_line = log_line,
+                                             .keeps_files = true,
+                                             .words = {.all_done = "已全部下载完毕"}};

@@ -1,7 +1,7 @@
 // Weishang: albums of posts. An interface gives a page of them that follows the time of the last one seen.
 #include <algorithm>
 
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "toolkit/records.h"
 
@@ -239,8 +239,8 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_weishang_albums{.key = "weishang",
-                                         .albums = addresses,
-                                         .fetch = fetch_album,
-                                         .numbers_run_on = true,
-                                         .words = {.done = "完成"}};
+extern const AlbumSite download_weishang_albums{.key = "weishang",
+                                                .albums = addresses,
+                                                .fetch = fetch_album,
+                                                .numbers_run_on = true,
+                                                .words = {.done = "完成"}};

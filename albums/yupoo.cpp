@@ -1,6 +1,6 @@
 // Yupoo: pages of albums, and pages of an album's pictures. An owner's own host shows the same as the
 // gallery.
-#include "albums/albums.h"
+#include "albums/common/album.h"
 #include "toolkit/records.h"
 
 namespace {
@@ -152,10 +152,10 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-const AlbumSite download_yupoo_albums{.key = "yupoo",
-                                      .list = list_albums,
-                                      .fetch = fetch_album,
-                                      .words = {.nothing_to_do = "请先分析相册，再选择相册下载！",
-                                                .running = "正在下载…",
-                                                .done = "下载完成！",
-                                                .stopped = "已取消下载"}};
+extern const AlbumSite download_yupoo_albums{.key = "yupoo",
+                                             .list = list_albums,
+                                             .fetch = fetch_album,
+                                             .words = {.nothing_to_do = "请先分析相册，再选择相册下载！",
+                                                       .running = "正在下载…",
+                                                       .done = "下载完成！",
+                                                       .stopped = "已取消下载"}};

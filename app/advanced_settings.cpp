@@ -52,42 +52,60 @@ AdvancedSettings::~AdvancedSettings() = default;
 
 std::vector<std::pair<QAbstractButton*, bool*>> AdvancedSettings::boxes() {
   auto& [naming, pictures, records, batch, comments, words] = store_;
-  return {{form_->选择框8, &records.xx8},      {form_->选择框9, &records.xx9},
-          {form_->选择框10, &records.xx10},    {form_->选择框11, &records.xx11},
-          {form_->选择框12, &batch.xx12},      {form_->选择框13, &batch.xx13},
-          {form_->选择框14, &records.xx14},    {form_->选择框15, &batch.xx15},
-          {form_->选择框16, &pictures.xx16},   {form_->选择框17, &records.xx17},
-          {form_->选择框18, &pictures.xx18},   {form_->选择框19, &naming.xx19},
-          {form_->选择框20, &naming.位置编号}, {form_->选择框21, &records.xx21},
-          {form_->选择框22, &batch.xx22},      {form_->选择框23, &records.xx23},
-          {form_->选择框24, &records.xx24},    {form_->选择框25, &naming.xx25},
-          {form_->选择框27, &batch.xx27},      {form_->选择框28, &naming.xx28},
-          {form_->选择框32, &pictures.xx32},   {form_->选择框33, &pictures.xx33},
-          {form_->选择框36, &batch.xx36},      {form_->选择框37, &batch.xx37},
-          {form_->选择框38, &batch.xx38},      {form_->选择框41, &naming.xx41},
-          {form_->单选框1, &batch.dd1},        {form_->单选框2, &batch.dd2},
-          {form_->单选框10, &batch.dd10},      {form_->单选框3, &batch.dd3},
-          {form_->单选框4, &batch.dd4},        {form_->单选框5, &batch.dd5},
-          {form_->单选框6, &naming.tt1a},      {form_->单选框7, &naming.tt1b},
-          {form_->单选框8, &naming.tt1c},      {form_->单选框9, &naming.tt1d},
-          {form_->单选框11, &naming.tt1e}};
+  return {{form_->选择框8, &records.no_linked_colours},
+          {form_->选择框9, &records.title_and_link},
+          {form_->选择框10, &records.main_pictures},
+          {form_->选择框11, &records.colours},
+          {form_->选择框12, &batch.silent_end},
+          {form_->选择框13, &batch.no_dated_folder},
+          {form_->选择框14, &records.tables},
+          {form_->选择框15, &batch.keeps_cookies},
+          {form_->选择框16, &pictures.only_first_main},
+          {form_->选择框17, &records.raw_titles},
+          {form_->选择框18, &pictures.no_linked_pictures},
+          {form_->选择框19, &naming.kinds_together},
+          {form_->选择框20, &naming.位置编号},
+          {form_->选择框21, &records.descriptions},
+          {form_->选择框22, &batch.frees_memory},
+          {form_->选择框23, &records.local_page},
+          {form_->选择框24, &records.remote_page},
+          {form_->选择框25, &naming.folder_name_in_pictures},
+          {form_->选择框27, &batch.skips_history},
+          {form_->选择框28, &naming.plain_description_numbers},
+          {form_->选择框32, &pictures.no_gif},
+          {form_->选择框33, &pictures.no_png},
+          {form_->选择框36, &batch.adds_collected_links},
+          {form_->选择框37, &batch.double_click_empties},
+          {form_->选择框38, &batch.passes_over_checks},
+          {form_->选择框41, &naming.colours_without_number},
+          {form_->单选框1, &batch.plain_mode},
+          {form_->单选框2, &batch.popup_mode},
+          {form_->单选框10, &batch.listing_mode},
+          {form_->单选框3, &batch.reminds_of_updates},
+          {form_->单选框4, &batch.updates_at_start},
+          {form_->单选框5, &batch.never_updates},
+          {form_->单选框6, &naming.named_by_id},
+          {form_->单选框7, &naming.named_by_title},
+          {form_->单选框8, &naming.named_by_folder},
+          {form_->单选框9, &naming.named_by_kind},
+          {form_->单选框11, &naming.named_by_nothing}};
 }
 
 std::vector<AdvancedSettings::Limit> AdvancedSettings::limits() {
   PictureFilterSettings& pictures = store_.pictures;
-  return {{form_->选择框26, form_->编辑框8, &pictures.xx26, &pictures.nl26},
-          {form_->选择框29, form_->编辑框11, &pictures.xx29, &pictures.nl29},
-          {form_->选择框30, form_->编辑框12, &pictures.xx30, &pictures.nl30},
-          {form_->选择框31, form_->编辑框13, &pictures.xx31, &pictures.nl31},
-          {form_->选择框34, form_->编辑框14, &pictures.xx34, &pictures.nl34},
-          {form_->选择框35, form_->编辑框15, &pictures.xx35, &pictures.nl35}};
+  return {{form_->选择框26, form_->编辑框8, &pictures.limits_description, &pictures.description_width},
+          {form_->选择框29, form_->编辑框11, &pictures.limits_main, &pictures.main_width},
+          {form_->选择框30, form_->编辑框12, &pictures.limits_colours, &pictures.colour_width},
+          {form_->选择框31, form_->编辑框13, &pictures.limits_mobile, &pictures.mobile_width},
+          {form_->选择框34, form_->编辑框14, &pictures.drops_narrow, &pictures.least_width},
+          {form_->选择框35, form_->编辑框15, &pictures.drops_low, &pictures.least_height}};
 }
 
 std::vector<std::pair<QSpinBox*, int*>> AdvancedSettings::numbers() {
   return {{form_->编辑框16, &store_.comments.评论开始页},
           {form_->编辑框17, &store_.comments.评论结束页},
-          {form_->编辑框18, &store_.naming.tt3},
-          {form_->编辑框19, &store_.naming.tt5}};
+          {form_->编辑框18, &store_.naming.first_number},
+          {form_->编辑框19, &store_.naming.number_step}};
 }
 
 std::vector<std::pair<QLineEdit*, Text*>> AdvancedSettings::names() {
@@ -132,9 +150,9 @@ void AdvancedSettings::load() {
   form_->编辑框2->setText(to_qstring(naming.文件夹标题前));
   form_->选择框2->setChecked(!naming.文件夹标题后.empty());
   form_->编辑框3->setText(to_qstring(naming.文件夹标题后));
-  form_->组合框2->setCurrentIndex(naming.tt2 == "a" ? 0 : 1);
-  form_->组合框1->setCurrentIndex(naming.tt4 == "a" ? 0 : 1);
-  form_->选择框40->setChecked(naming.tt6 == "a");
+  form_->组合框2->setCurrentIndex(naming.number_side == "a" ? 0 : 1);
+  form_->组合框1->setCurrentIndex(naming.number_direction == "a" ? 0 : 1);
+  form_->选择框40->setChecked(naming.numbered_by_kind == "a");
 }
 
 void AdvancedSettings::connect_folder_title() {
@@ -232,10 +250,10 @@ void AdvancedSettings::save() {
     naming.文件夹标题前 = affix(form_->选择框1, form_->编辑框2);
   if (changed(form_->选择框2) || changed(form_->编辑框3))
     naming.文件夹标题后 = affix(form_->选择框2, form_->编辑框3);
-  if (changed(form_->组合框2)) naming.tt2 = form_->组合框2->currentIndex() == 0 ? "a" : "b";
-  if (changed(form_->组合框1)) naming.tt4 = form_->组合框1->currentIndex() == 0 ? "a" : "b";
-  if (changed(form_->选择框40)) naming.tt6 = form_->选择框40->isChecked() ? "a" : "b";
-  if (changed(form_->选择框39)) store_.batch.xx39 = form_->选择框39->isChecked();
+  if (changed(form_->组合框2)) naming.number_side = form_->组合框2->currentIndex() == 0 ? "a" : "b";
+  if (changed(form_->组合框1)) naming.number_direction = form_->组合框1->currentIndex() == 0 ? "a" : "b";
+  if (changed(form_->选择框40)) naming.numbered_by_kind = form_->选择框40->isChecked() ? "a" : "b";
+  if (changed(form_->选择框39)) store_.batch.line_number_in_folder = form_->选择框39->isChecked();
   keep_usable(store_);
   accept();
 }

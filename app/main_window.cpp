@@ -265,7 +265,8 @@ void MainWindow::connect_list() {
 
 void MainWindow::empty_list_asked() {
   const auto empty = [this] { form_->编辑框4->set_list({}); };
-  if (preferences_.store.batch.xx37 || form_->编辑框4->toPlainText().isEmpty()) return empty();
+  if (preferences_.store.batch.double_click_empties || form_->编辑框4->toPlainText().isEmpty())
+    return empty();
   ask(this, QStringLiteral("Tarnell提醒您："), QStringLiteral("是否清空现有的网址？"), empty);
 }
 

@@ -17,10 +17,14 @@ ReviewSettings::~ReviewSettings() = default;
 
 std::vector<std::pair<QAbstractButton*, bool*>> ReviewSettings::boxes(SettingsStore& store) {
   CommentSettings& comments = store.comments;
-  return {{form_->选择框1, &store.batch.xx38},      {form_->选择框2, &comments.所有评论},
-          {form_->选择框3, &comments.过滤评论长度}, {form_->选择框4, &comments.过滤重复评论},
-          {form_->选择框5, &comments.对应编号},     {form_->选择框6, &comments.是否显示评论时间},
-          {form_->选择框7, &comments.是否显示SKU},  {form_->选择框8, &comments.是否显示买家}};
+  return {{form_->选择框1, &store.batch.passes_over_checks},
+          {form_->选择框2, &comments.所有评论},
+          {form_->选择框3, &comments.过滤评论长度},
+          {form_->选择框4, &comments.过滤重复评论},
+          {form_->选择框5, &comments.对应编号},
+          {form_->选择框6, &comments.是否显示评论时间},
+          {form_->选择框7, &comments.是否显示SKU},
+          {form_->选择框8, &comments.是否显示买家}};
 }
 
 std::vector<std::pair<QSpinBox*, int*>> ReviewSettings::numbers(SettingsStore& store) {

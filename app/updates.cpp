@@ -38,8 +38,8 @@ void Updates::check() {
 void Updates::check_at_start() {
   write_file(data_folder_ / "update.dat", "9.0");
   const BatchBehaviourSettings& settings = preferences_.store.batch;
-  const bool remind = settings.dd3 || (!settings.dd4 && !settings.dd5);
-  if (!source().is_set() || (!remind && !settings.dd4)) return;
+  const bool remind = settings.reminds_of_updates || (!settings.updates_at_start && !settings.never_updates);
+  if (!source().is_set() || (!remind && !settings.updates_at_start)) return;
   find_newest([this, remind](const Text& newest) {
     if (!is_newer(newest, KOLVANE_VERSION)) return;
     remind ? offer(newest) : fetch(newest);

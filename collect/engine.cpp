@@ -231,7 +231,7 @@ BrowserPage HelpfulUser::get(const PageRequest& request, std::stop_token stop) {
 
 void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
   // Sites that hold back their lists know visitors by their cookies. Those of the user's logins stay.
-  if (!run.host.settings().store.batch.xx15) run.pages.forget();
+  if (!run.host.settings().store.batch.keeps_cookies) run.pages.forget();
   run.host.status("正在初始化中…请稍等！");
   Collection collection(run, searches.size(), list);
   for (const Search& search : searches) {

@@ -32,11 +32,11 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
                             Outcome& outcome) {
   const WatermarkSettings& marks = settings.watermark;
   const PictureFilterSettings& limits = settings.store.pictures;
-  if (!wants_marks(marks, PictureKind::main) && !limits.xx29) return true;
+  if (!wants_marks(marks, PictureKind::main) && !limits.limits_main) return true;
   std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
   if (!picture) return true;
   apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
-              limits.xx29 ? limits.nl29 : 0);
+              limits.limits_main ? limits.main_width : 0);
   outcome.too_large = picture->too_large();
   return write_file(file, picture->bytes());
 }

@@ -53,26 +53,39 @@ void each_setting(Store& s, Visit&& visit) {
   auto& n = s.naming;
   visit("文件夹标题", n.文件夹标题), visit("文件夹标题前", n.文件夹标题前);
   visit("文件夹标题后", n.文件夹标题后), visit("位置编号", n.位置编号);
-  visit("xx19", n.xx19), visit("xx25", n.xx25), visit("xx28", n.xx28), visit("xx41", n.xx41);
+  visit("xx19", n.kinds_together), visit("xx25", n.folder_name_in_pictures),
+      visit("xx28", n.plain_description_numbers), visit("xx41", n.colours_without_number);
   visit("主图标题", n.主图标题), visit("属性图标题", n.属性图标题), visit("细节图标题", n.细节图标题);
   visit("其他图标题", n.其他图标题), visit("评论图标题", n.评论图标题), visit("手机图标题", n.手机图标题);
-  visit("tt1a", n.tt1a), visit("tt1b", n.tt1b), visit("tt1c", n.tt1c), visit("tt1d", n.tt1d);
-  visit("tt1e", n.tt1e), visit("tt2", n.tt2), visit("tt3", n.tt3), visit("tt4", n.tt4);
-  visit("tt5", n.tt5), visit("tt6", n.tt6);
+  visit("tt1a", n.named_by_id), visit("tt1b", n.named_by_title), visit("tt1c", n.named_by_folder),
+      visit("tt1d", n.named_by_kind);
+  visit("tt1e", n.named_by_nothing), visit("tt2", n.number_side), visit("tt3", n.first_number),
+      visit("tt4", n.number_direction);
+  visit("tt5", n.number_step), visit("tt6", n.numbered_by_kind);
   auto& p = s.pictures;
-  visit("xx16", p.xx16), visit("xx18", p.xx18), visit("xx32", p.xx32), visit("xx33", p.xx33);
-  visit("xx26", p.xx26), visit("xx29", p.xx29), visit("xx30", p.xx30), visit("xx31", p.xx31);
-  visit("nl26", p.nl26), visit("nl29", p.nl29), visit("nl30", p.nl30), visit("nl31", p.nl31);
-  visit("xx34", p.xx34), visit("xx35", p.xx35), visit("nl34", p.nl34), visit("nl35", p.nl35);
+  visit("xx16", p.only_first_main), visit("xx18", p.no_linked_pictures), visit("xx32", p.no_gif),
+      visit("xx33", p.no_png);
+  visit("xx26", p.limits_description), visit("xx29", p.limits_main), visit("xx30", p.limits_colours),
+      visit("xx31", p.limits_mobile);
+  visit("nl26", p.description_width), visit("nl29", p.main_width), visit("nl30", p.colour_width),
+      visit("nl31", p.mobile_width);
+  visit("xx34", p.drops_narrow), visit("xx35", p.drops_low), visit("nl34", p.least_width),
+      visit("nl35", p.least_height);
   auto& r = s.records;
-  visit("xx8", r.xx8), visit("xx9", r.xx9), visit("xx10", r.xx10), visit("xx11", r.xx11);
-  visit("xx21", r.xx21), visit("xx14", r.xx14), visit("xx17", r.xx17), visit("xx23", r.xx23);
-  visit("xx24", r.xx24);
+  visit("xx8", r.no_linked_colours), visit("xx9", r.title_and_link), visit("xx10", r.main_pictures),
+      visit("xx11", r.colours);
+  visit("xx21", r.descriptions), visit("xx14", r.tables), visit("xx17", r.raw_titles),
+      visit("xx23", r.local_page);
+  visit("xx24", r.remote_page);
   auto& b = s.batch;
-  visit("xx12", b.xx12), visit("xx13", b.xx13), visit("xx15", b.xx15), visit("xx22", b.xx22);
-  visit("xx27", b.xx27), visit("xx36", b.xx36), visit("xx37", b.xx37), visit("xx38", b.xx38);
-  visit("xx39", b.xx39), visit("dd1", b.dd1), visit("dd2", b.dd2), visit("dd10", b.dd10);
-  visit("dd3", b.dd3), visit("dd4", b.dd4), visit("dd5", b.dd5), visit("关闭方式", b.关闭方式);
+  visit("xx12", b.silent_end), visit("xx13", b.no_dated_folder), visit("xx15", b.keeps_cookies),
+      visit("xx22", b.frees_memory);
+  visit("xx27", b.skips_history), visit("xx36", b.adds_collected_links),
+      visit("xx37", b.double_click_empties), visit("xx38", b.passes_over_checks);
+  visit("xx39", b.line_number_in_folder), visit("dd1", b.plain_mode), visit("dd2", b.popup_mode),
+      visit("dd10", b.listing_mode);
+  visit("dd3", b.reminds_of_updates), visit("dd4", b.updates_at_start), visit("dd5", b.never_updates),
+      visit("关闭方式", b.关闭方式);
   auto& c = s.comments;
   visit("评论开始页", c.评论开始页), visit("评论结束页", c.评论结束页), visit("所有评论", c.所有评论);
   visit("评论长度", c.评论长度), visit("过滤评论长度", c.过滤评论长度), visit("过滤重复评论", c.过滤重复评论);
@@ -117,9 +130,9 @@ void keep_names_usable(FolderNamingSettings& naming) {
 
 void keep_limits_positive(PictureFilterSettings& pictures) {
   const PictureFilterSettings standard;
-  for (auto limit :
-       {&PictureFilterSettings::nl26, &PictureFilterSettings::nl29, &PictureFilterSettings::nl30,
-        &PictureFilterSettings::nl31, &PictureFilterSettings::nl34, &PictureFilterSettings::nl35})
+  for (auto limit : {&PictureFilterSettings::description_width, &PictureFilterSettings::main_width,
+                     &PictureFilterSettings::colour_width, &PictureFilterSettings::mobile_width,
+                     &PictureFilterSettings::least_width, &PictureFilterSettings::least_height})
     if (pictures.*limit < 1) pictures.*limit = standard.*limit;
 }
 

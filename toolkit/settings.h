@@ -6,58 +6,60 @@
 #include "toolkit/watermark_settings.h"
 
 struct FolderNamingSettings {
-  Text 文件夹标题;                  // template of an item folder's name
-  Text 文件夹标题前, 文件夹标题后;  // what stands before and behind it
-  bool 位置编号 = false;            // the link's number in front
-  bool xx19 = false;                // no sub-folder for each kind
-  bool xx25 = false;                // the folder's name also in the pictures' names
-  bool xx28 = false;                // description pictures named by plain numbers
-  bool xx41 = false;                // colour pictures without a number
+  Text 文件夹标题;                         // template of an item folder's name
+  Text 文件夹标题前, 文件夹标题后;         // what stands before and behind it
+  bool 位置编号 = false;                   // the link's number in front
+  bool kinds_together = false;             // no sub-folder for each kind
+  bool folder_name_in_pictures = false;    // the folder's name also in the pictures' names
+  bool plain_description_numbers = false;  // description pictures named by plain numbers
+  bool colours_without_number = false;     // colour pictures without a number
   Text 主图标题 = "主图", 属性图标题 = "属性图", 细节图标题 = "细节图";
   Text 其他图标题 = "其他图片", 评论图标题 = "评论图片", 手机图标题 = "手机详情页";
   // Picture names: id, title, folder, kind, nothing.
-  bool tt1a = false, tt1b = false, tt1c = false, tt1d = false, tt1e = false;
-  Text tt2 = "b";  // number on the left "a", on the right "b"
-  int tt3 = 1;     // first number
-  Text tt4 = "a";  // upwards "a", downwards "b"
-  int tt5 = 1;     // step
-  Text tt6 = "a";  // each kind counts on its own "a"
+  bool named_by_id = false, named_by_title = false, named_by_folder = false, named_by_kind = false,
+       named_by_nothing = false;
+  Text number_side = "b";       // number on the left "a", on the right "b"
+  int first_number = 1;         // first number
+  Text number_direction = "a";  // upwards "a", downwards "b"
+  int number_step = 1;          // step
+  Text numbered_by_kind = "a";  // each kind counts on its own "a"
 };
 
 struct PictureFilterSettings {
-  bool xx16 = false;                // only the first main picture
-  bool xx18 = false;                // no description pictures with links
-  bool xx32 = false, xx33 = false;  // no gif, no png in descriptions and other pictures
+  bool only_first_main = false;         // only the first main picture
+  bool no_linked_pictures = false;      // no description pictures with links
+  bool no_gif = false, no_png = false;  // no gif, no png in descriptions and other pictures
   // Width limits: description, main, colour, mobile.
-  bool xx26 = false, xx29 = false, xx30 = false, xx31 = false;
-  int nl26 = 750, nl29 = 800, nl30 = 800, nl31 = 620;
-  bool xx34 = false, xx35 = false;  // drop description pictures narrower or lower than
-  int nl34 = 5, nl35 = 5;
+  bool limits_description = false, limits_main = false, limits_colours = false, limits_mobile = false;
+  int description_width = 750, main_width = 800, colour_width = 800, mobile_width = 620;
+  bool drops_narrow = false, drops_low = false;  // drop description pictures narrower or lower than
+  int least_width = 5, least_height = 5;
 };
 
 struct RecordSettings {
-  bool xx8 = false;  // JD: no pictures of linked colours
+  bool no_linked_colours = false;  // JD: no pictures of linked colours
   // Record title and link, main, colour, description.
-  bool xx9 = false, xx10 = false, xx11 = false, xx21 = false;
-  bool xx14 = false;                // tables for spreadsheets
-  bool xx17 = false;                // titles of data packages as they come
-  bool xx23 = false, xx24 = false;  // description page with local, with remote pictures
+  bool title_and_link = false, main_pictures = false, colours = false, descriptions = false;
+  bool tables = false;                           // tables for spreadsheets
+  bool raw_titles = false;                       // titles of data packages as they come
+  bool local_page = false, remote_page = false;  // description page with local, with remote pictures
 };
 
 struct BatchBehaviourSettings {
-  bool xx12 = false;                            // no sound at the end
-  bool xx13 = false;                            // no dated folder for each batch
-  bool xx15 = false;                            // cookies and cache stay between links
-  bool xx22 = true;                             // free memory between links
-  bool xx27 = false;                            // leave out what the history holds
-  bool xx36 = false;                            // collected links are added to the list
-  bool xx37 = false;                            // a double click empties the list
-  bool xx38 = false;                            // pass over verification pages
-  bool xx39 = false;                            // line number in the folder's name
-  bool dd1 = false, dd2 = false, dd10 = false;  // plain mode, pop-up mode, listing mode
-  bool dd3 = false, dd4 = false, dd5 = false;   // updates: remind, at start, never
-  Text 关闭方式;                                // remembered answer of the close prompt
-  bool old_aliexpress_mode = true;              // section "速卖通", 下载模式 "a"
+  bool silent_end = false;                                            // no sound at the end
+  bool no_dated_folder = false;                                       // no dated folder for each batch
+  bool keeps_cookies = false;                                         // cookies and cache stay between links
+  bool frees_memory = true;                                           // free memory between links
+  bool skips_history = false;                                         // leave out what the history holds
+  bool adds_collected_links = false;                                  // collected links are added to the list
+  bool double_click_empties = false;                                  // a double click empties the list
+  bool passes_over_checks = false;                                    // pass over verification pages
+  bool line_number_in_folder = false;                                 // line number in the folder's name
+  bool plain_mode = false, popup_mode = false, listing_mode = false;  // plain mode, pop-up mode, listing mode
+  bool reminds_of_updates = false, updates_at_start = false,
+       never_updates = false;       // updates: remind, at start, never
+  Text 关闭方式;                    // remembered answer of the close prompt
+  bool old_aliexpress_mode = true;  // section "速卖通", 下载模式 "a"
 };
 
 struct CommentSettings {

@@ -83,7 +83,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
     }
     if (!answer.ok() && !answer.try_later()) break;
     if (gate.stands && answer.ok() && gate.stands(page)) {
-      gate_closed_ |= shown++ == gate.times || settings_.store.batch.xx38 ||
+      gate_closed_ |= shown++ == gate.times || settings_.store.batch.passes_over_checks ||
                       browser(gate.show(page)).end != BrowserPage::End::ready;
       if (gate_closed_) break;
       latest = latest_try();

@@ -123,7 +123,7 @@ class AlbumRun : public Visit {
   void open_in(const Path& parent, const Album&, View name);
   const Path& folder() const { return folder_; }
   const Text& dated_name(View name);  // 20240305_070409_name, as the run began
-  Text dated_folder(View name) { return settings().store.batch.xx13 ? Text{} : dated_name(name); }
+  Text dated_folder(View name) { return settings().store.batch.no_dated_folder ? Text{} : dated_name(name); }
   int save(const std::vector<Shot>&);  // up to four at a time, numbered in their order; how many did not come
   Path file_of(View address) const;    // of a picture or video of this album; "": it has none
   // A text beside them, in place of what an earlier run of the same album wrote there.

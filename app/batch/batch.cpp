@@ -118,7 +118,7 @@ void Batch::start(View list) {
   failed_.clear();
   with_gaps_ = too_large_ = 0;
   latest_problem_.clear();
-  if (settings.store.batch.xx27) {
+  if (settings.store.batch.skips_history) {
     Unknown unknown = without_known(pending, history_.links());
     if (unknown.links == 0)
       return world_.window.status("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
@@ -155,7 +155,7 @@ bool Batch::may_start(const Settings& settings, View list) {
 }
 
 bool Batch::make_batch_folder(const Settings& settings) {
-  if (settings.store.batch.xx13) {
+  if (settings.store.batch.no_dated_folder) {
     run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
     return true;
   }
@@ -225,8 +225,8 @@ void Batch::run_item(Worker worker) {
     Outcome outcome;
     try {
       const BatchBehaviourSettings options = host_->settings().store.batch;
-      if (options.xx22) release_memory();
-      if (!options.xx15) world_.pages.forget();
+      if (options.frees_memory) release_memory();
+      if (!options.keeps_cookies) world_.pages.forget();
       outcome = worker({{*host_, world_.http, world_.pages, stop}, folders_, *tables_, run_});
     } catch (...) {
       host_->status("（" + run_.link_number_text + "）下载时出错了！");
@@ -246,7 +246,7 @@ void Batch::item_ended(const Outcome& outcome) {
   if (outcome.finished() && !whole) note_gaps(settings.options.save_folder);
   too_large_ += outcome.too_large;
   if (outcome.finished()) {
-    if (settings.store.batch.xx27) history_.add(item_address(line));
+    if (settings.store.batch.skips_history) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
   } else if (state_ == BatchState::running) {
     failed_.push_back(line);
@@ -289,7 +289,7 @@ void Batch::end(View how) {
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
   world_.window.mark_lines(failed_);
   world_.window.counter(Text(welcome));
-  if (!host_->settings().store.batch.xx12) world_.desktop.play_sound({});
+  if (!host_->settings().store.batch.silent_end) world_.desktop.play_sound({});
   set_state(BatchState::idle);
   if (albums_.empty()) return;
   constexpr std::size_t most_shown = 10;

@@ -127,6 +127,6 @@ void Collector::hand_over() {
   const Text found = links();
   if (std::ranges::all_of(lines(found), is_subfolder_line))
     return refuse(QStringLiteral("您还未获取一个链接呢！"));
-  emit links_taken(found, !program_.preferences.store.batch.xx36);
+  emit links_taken(found, !program_.preferences.store.batch.adds_collected_links);
   close();
 }

@@ -1,9 +1,9 @@
 // 360haoyao: the description waits in a script that the browser doesn't run.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_360haoyao_item{
+extern const Site download_360haoyao_item{
     .key = "360haoyao",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
     .page = {.marker = "360"},

@@ -1,9 +1,9 @@
 // 365autogo: titles of parts repeat, so the product code belongs to them.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_365autogo_product{
+extern const Site download_365autogo_product{
     .key = "365autogo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/"); },
     .page = {.marker = "随车行"},

@@ -1,8 +1,8 @@
 // Anta: only the address of the mobile page tells the product's id.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_anta_product{
+extern const Site download_anta_product{
     .key = "anta",
     .page = {.marker = "安踏"},
     .read_page =

@@ -1,7 +1,7 @@
 // Biyao: the page carries everything as JSON; a size's name stands in front of its picture.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_biyao_product{
+extern const Site download_biyao_product{
     .key = "biyao",
     .page = {.marker = "必要商城"},
     .read_page =

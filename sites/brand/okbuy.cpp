@@ -1,5 +1,5 @@
 // Okbuy: older pages mark each main picture with a link of its own instead of a table.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_okbuy_item{
+extern const Site download_okbuy_item{
     .key = "okbuy",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "detail/"); },
     .page = {.marker = "好乐买"},

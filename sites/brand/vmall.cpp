@@ -1,5 +1,5 @@
 // Vmall: a script lists each picture as a path and a name; the mobile site's interface gives the description.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_vmall_product{
+extern const Site download_vmall_product{
     .key = "vmall",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/"); },
     .page = {.marker = "华为商城"},

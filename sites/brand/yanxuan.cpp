@@ -1,5 +1,5 @@
 // Yanxuan: the page carries everything as JSON.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -14,7 +14,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_yanxuan_item{
+extern const Site download_yanxuan_item{
     .key = "yanxuan",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "id="); },
     .page = {.marker = "严选"},

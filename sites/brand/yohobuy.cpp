@@ -1,7 +1,7 @@
 // Yohobuy: the description waits in a template for scripts, with its line breaks as "\n".
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_yohobuy_product{
+extern const Site download_yohobuy_product{
     .key = "yohobuy",
     .page = {.marker = "BUY 有货"},
     .read_page =

@@ -97,11 +97,11 @@ void make_pages(Work& work, View html, const std::vector<Reference>& references)
   };
   work.remote_description = page(remote, rules.pages != Pages::html);
   work.local_description = local_page(local(file_address));
-  if (wishes.xx23)
+  if (wishes.local_page)
     write_page(work, "详情.html",
                replace(local_page(local([&](const Path& file) { return relative_address(file, folder); })),
                        "alt=\"\"", "alt=\"Kolvane\"", Case::any));
-  if (wishes.xx24) write_page(work, "远程详情页.html", work.remote_description);
+  if (wishes.remote_page) write_page(work, "远程详情页.html", work.remote_description);
 }
 
 }  // namespace
@@ -112,8 +112,8 @@ std::vector<Rewrite> paragraphs_as_lines() {
 
 bool is_unwanted(const Settings& settings, View address) {
   const PictureFilterSettings& filters = settings.store.pictures;
-  return (filters.xx32 && contains(address, ".gif", Case::any)) ||
-         (filters.xx33 && contains(address, ".png", Case::any));
+  return (filters.no_gif && contains(address, ".gif", Case::any)) ||
+         (filters.no_png && contains(address, ".png", Case::any));
 }
 
 void save_description(Item& item) {
@@ -122,7 +122,7 @@ void save_description(Item& item) {
   Text html = rewritten(replace(work.site.description(item), "\\", ""), work.site.description_rules.rewrites);
   if (work.description_address.empty()) work.description_address = work.page_address;
   html = with_late_addresses(html, work.site.description_rules.late_attribute, work.site.placeholders);
-  if (work.settings().store.pictures.xx18) html = rework_description_maps(html);
+  if (work.settings().store.pictures.no_linked_pictures) html = rework_description_maps(html);
   std::vector<Reference> references = pictures_in(html, work);
   if (work.leaves_as_it_was(Kind::description, references.size()) || html.empty()) return;
   save_pictures(work, references);

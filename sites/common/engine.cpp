@@ -54,7 +54,7 @@ void read_page(Item& item) {
 
 void write_shortcut(Item& item) {
   Work& work = item.work();
-  if (!work.site.shortcut || !work.settings().store.records.xx9) return;
+  if (!work.site.shortcut || !work.settings().store.records.title_and_link) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
   item.write(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
              internet_shortcut(http_form(item.link)));

@@ -57,13 +57,13 @@ void open_folder(Item& item) {
       .position = batch.position_number,
       .position_width = batch.position_width,
       .front_number = work.site.names != Names::simple ? batch.links_started : batch.position_number};
-  work.serial = store.naming.tt3;
+  work.serial = store.naming.first_number;
 
   work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
-  if (in_names && store.naming.xx25)
+  if (in_names && store.naming.folder_name_in_pictures)
     work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
   if (work.site.mark_title == MarkTitle::own) work.mark_title = item.title;
   if (item.title.empty()) item.title = work.names.title = work.names.id;
@@ -94,7 +94,7 @@ Path Item::folder(Kind kind) const {
   Path folder = work().item_folder;
   if (kind == Kind::other && site.other.plain) {
     folder /= to_path("其他图片");
-  } else if (!site.article && !settings.store.naming.xx19 &&
+  } else if (!site.article && !settings.store.naming.kinds_together &&
              (always || settings.options.folder_for_each_kind)) {
     folder /= to_path(kind_title(settings, kind));
   }

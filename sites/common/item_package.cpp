@@ -91,7 +91,7 @@ PackageRow package_row(Item& item) {
   const Text now = datetime_to_text();
   const Text& description = options.remote_description ? item.remote_description() : item.local_description();
   PackageRow row;
-  row["title"].text = store.records.xx17 ? item.record_title : item.title;
+  row["title"].text = store.records.raw_titles ? item.record_title : item.title;
   row["list_time"].text = row["modified"].text = now;
   row["description"].text =
       options.remove_description_links ? remove_description_links(description) : description;

@@ -38,12 +38,12 @@ Text item_record(Item& item) {
   if (site.record) return site.record(item);
   const bool whole = site.records == Records::item_and_batch;
   Text record;
-  if (wishes.xx9)
+  if (wishes.title_and_link)
     record = item.title + "\r\n" + http_form(item.link) + item.record_note + (whole ? "" : "\r\n\r\n");
-  if (wishes.xx10) record += block_of(item, Kind::main, "主图：", whole);
-  if (wishes.xx11 && (whole || site.sku_pictures))
+  if (wishes.main_pictures) record += block_of(item, Kind::main, "主图：", whole);
+  if (wishes.colours && (whole || site.sku_pictures))
     record += block_of(item, Kind::sku, whole ? "SKU属性图：" : "属性图：", whole);
-  if (!wishes.xx21 || !whole) return record;
+  if (!wishes.descriptions || !whole) return record;
   record += "\r\n\r\n细节图【远程】：\r\n";
   for (const SavedPicture& picture : item.saved())
     if (picture.kind == Kind::description) record += "\r\n" + http_form(picture.record_url);
@@ -60,7 +60,7 @@ void write_records(Item& item) {
   if (work.left_as_it_was && std::filesystem::exists(item.folder() / to_path(name))) return;
   if (const Text record = item_record(item); !record.empty()) item.write(item.folder(), name, record);
 
-  if (work.site.records != Records::item_and_batch || !work.settings().store.records.xx14) return;
+  if (work.site.records != Records::item_and_batch || !work.settings().store.records.tables) return;
   std::vector<Text> fields{item.shop_name,
                            item.record_title,
                            http_form(item.link),

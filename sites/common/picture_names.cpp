@@ -21,8 +21,8 @@ Text colour_name(const Work& work, const RemotePicture& picture, int place) {
   const FolderNamingSettings& naming = work.settings().store.naming;
   const Text name = title_to_file_name(picture.name), number = std::to_string(place);
   if (name.find_first_not_of(". ") == Text::npos) return number;
-  if (work.site.sku.number == Number::none || naming.xx41) return name;
-  const bool behind = work.site.sku.number == Number::by_side && naming.tt2 != "a";
+  if (work.site.sku.number == Number::none || naming.colours_without_number) return name;
+  const bool behind = work.site.sku.number == Number::by_side && naming.number_side != "a";
   return behind ? name + "_" + number : number + "_" + name;
 }
 
@@ -44,10 +44,10 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
 // What the user wants in the names: the id, the title, the folder's name or the kind.
 Text chosen_word(const Work& work, Kind kind) {
   const FolderNamingSettings& naming = work.settings().store.naming;
-  if (naming.tt1a) return work.names.id.empty() ? work.names.date : work.names.id;
-  if (naming.tt1b) return work.names.title;
-  if (naming.tt1c) return work.name_suffix;
-  if (naming.tt1d) return kind_title(work.settings(), kind);
+  if (naming.named_by_id) return work.names.id.empty() ? work.names.date : work.names.id;
+  if (naming.named_by_title) return work.names.title;
+  if (naming.named_by_folder) return work.name_suffix;
+  if (naming.named_by_kind) return kind_title(work.settings(), kind);
   const View id = work.names.id;
   const bool for_package = kind == Kind::mobile && work.settings().options.csv_package;
   return for_package ? Text(id.substr(id.size() - std::min<std::size_t>(6, id.size()))) : Text{};
@@ -58,7 +58,7 @@ Text joined(const Text& left, const Text& right) {
 }
 
 Text with_number(const Work& work, const Text& name, const Text& number) {
-  return work.settings().store.naming.tt2 == "a" ? joined(number, name) : joined(name, number);
+  return work.settings().store.naming.number_side == "a" ? joined(number, name) : joined(name, number);
 }
 
 Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, int number) {
@@ -68,7 +68,7 @@ Text numbered_name(const Work& work, const RemotePicture& picture, Kind kind, in
     return with_number(work, word, colour_name(work, picture, static_cast<int>(work.serial)));
   if (kind == Kind::sku) {
     const Text name = joined(word, colour_name(work, picture, number));
-    return naming.xx41 ? name : with_number(work, name, serial);
+    return naming.colours_without_number ? name : with_number(work, name, serial);
   }
   if (kind != Kind::description) return with_number(work, word, serial);
   if (work.site.names != Names::taobao)
@@ -90,14 +90,16 @@ Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int nu
 // Where all kinds lie in one folder, each name tells its kind.
 Text with_kind(const Work& work, const Text& name, Kind kind) {
   const Text title = kind_title(work.settings(), kind);
-  return work.settings().store.naming.xx19 && !contains(name, title) ? title + "_" + name : name;
+  return work.settings().store.naming.kinds_together && !contains(name, title) ? title + "_" + name : name;
 }
 
 // Of a description, where the user wants nothing but numbers.
 Text plain_name(const Work& work, int number) {
   const FolderNamingSettings& naming = work.settings().store.naming;
   const Text name = std::to_string(number) + work.name_suffix;
-  return naming.xx19 || naming.tt1d ? kind_title(work.settings(), Kind::description) + "_" + name : name;
+  return naming.kinds_together || naming.named_by_kind
+             ? kind_title(work.settings(), Kind::description) + "_" + name
+             : name;
 }
 
 }  // namespace
@@ -107,7 +109,8 @@ Text picture_name(const Work& work, const RemotePicture& picture, Kind kind, int
   if (work.site.names == Names::simple || (kind == Kind::other && sorted))
     return simple_name(work, picture, kind, number);
   if (kind == Kind::other) return picture.name + shop_name(work, picture, kind, number);
-  if (work.site.names == Names::taobao && kind == Kind::description && work.settings().store.naming.xx28)
+  if (work.site.names == Names::taobao && kind == Kind::description &&
+      work.settings().store.naming.plain_description_numbers)
     return plain_name(work, number);
   return with_kind(
       work, sorted ? numbered_name(work, picture, kind, number) : shop_name(work, picture, kind, number),

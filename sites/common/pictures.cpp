@@ -29,27 +29,30 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
   const bool size_filter = no_duplicates || site.description_rules.size_filter_alone;
   switch (kind) {
     case Kind::main:
-      return {.widest = filters.xx29 && site.main.limit_width ? filters.nl29 : 0,
-              .only_first = filters.xx16,
+      return {.widest = filters.limits_main && site.main.limit_width ? filters.main_width : 0,
+              .only_first = filters.only_first_main,
               .no_duplicates = no_duplicates,
               .no_repeats = !site.main.keep_repeats,
               .always_jpg = site.main.always_jpg,
               .progress = 2};
     case Kind::sku:
-      return {.widest = filters.xx30 && site.sku.limit_width ? filters.nl30 : 0,
+      return {.widest = filters.limits_colours && site.sku.limit_width ? filters.colour_width : 0,
               .scale = site.sku.logo_last ? Orders::Scale::before_logo : Orders::Scale::last,
               .no_repeats = true,
               .places_count = site.sku.keep_repeats,
               .always_jpg = site.sku.always_jpg};
     case Kind::description:
-      return {.widest = filters.xx26 ? filters.nl26 : 0,
-              .narrowest = filters.xx34 && size_filter ? filters.nl34 : 0,
-              .lowest = filters.xx35 && size_filter ? filters.nl35 : 0,
+      return {.widest = filters.limits_description ? filters.description_width : 0,
+              .narrowest = filters.drops_narrow && size_filter ? filters.least_width : 0,
+              .lowest = filters.drops_low && size_filter ? filters.least_height : 0,
               .scale = Orders::Scale::first,
               .no_duplicates = no_duplicates,
               .always_jpg = site.description_rules.always_jpg};
     case Kind::mobile:
-      return {.widest = filters.xx31 ? filters.nl31 : 0, .measure = true, .counted = false, .progress = 0};
+      return {.widest = filters.limits_mobile ? filters.mobile_width : 0,
+              .measure = true,
+              .counted = false,
+              .progress = 0};
     default:
       return {.no_duplicates = no_duplicates && !site.other.plain};
   }
@@ -89,7 +92,8 @@ class PictureStep {
 
   std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
     const FolderNamingSettings& naming = work_.settings().store.naming;
-    if (naming.tt6 == "a" && work_.kept[kind_] == 0 && !gallery_) work_.serial = naming.tt3;
+    if (naming.numbered_by_kind == "a" && work_.kept[kind_] == 0 && !gallery_)
+      work_.serial = naming.first_number;
     work_.listed = list.size();
     std::vector<Wanted> wanted = choose(list);
     std::vector<SavedPicture> results;
@@ -279,7 +283,7 @@ class PictureStep {
     }
     ++work_.kept[kind_];
     const FolderNamingSettings& naming = work_.settings().store.naming;
-    work_.serial += naming.tt4 == "a" ? naming.tt5 : -naming.tt5;
+    work_.serial += naming.number_direction == "a" ? naming.number_step : -naming.number_step;
   }
 
   Text extension(const Text& url, View bytes) const {
@@ -306,7 +310,7 @@ Path gallery_folder(Work& work, const RemotePicture& colour) {
     });
     if (shown != work.saved.end()) return shown->file.parent_path() / shown->file.stem();
   }
-  if (work.settings().store.naming.xx19) return work.item_folder;
+  if (work.settings().store.naming.kinds_together) return work.item_folder;
   return work.item_folder / to_path(kind_title(work.settings(), Kind::sku)) /
          to_path(safe_name(title_to_file_name(colour.name), "1"));
 }

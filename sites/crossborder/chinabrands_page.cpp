@@ -1,9 +1,9 @@
 // Chinabrands, the pages of its products.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_chinabrands_product_page{
+extern const Site download_chinabrands_product_page{
     .key = "chinabrands_page",
     .prepare =
         [](Item& item) {

@@ -1,10 +1,10 @@
 // Etsy: only the pictures of a listing are worth saving.
 #include <regex>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
-const Site download_etsy_listing{
+extern const Site download_etsy_listing{
     .key = "etsy",
     .prepare =
         [](Item& item) {

@@ -1,9 +1,9 @@
 // Jhqqbuy: the last of several texts is the description.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_jhqqbuy_item{
+extern const Site download_jhqqbuy_item{
     .key = "jhqqbuy",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
     .page = {.marker = "佳惠全球购"},

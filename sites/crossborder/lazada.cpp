@@ -1,5 +1,5 @@
 // Lazada: the page carries its galleries as JSON. Its record holds the title and the link alone.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -29,7 +29,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_lazada_item{
+extern const Site download_lazada_item{
     .key = "lazada",
     .prepare =
         [](Item& item) {
@@ -56,6 +56,7 @@ const Site download_lazada_item{
     .records = Records::item,
     .record =
         [](Item& item) {
-          return item.settings().store.records.xx9 ? item.title + "\r\n" + http_form(item.link) : Text{};
+          return item.settings().store.records.title_and_link ? item.title + "\r\n" + http_form(item.link)
+                                                              : Text{};
         },
 };

@@ -1,5 +1,5 @@
 // Soim, a Korean shop: an interface sends the description; its address is made of two parts of the link.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -16,7 +16,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_soim_product{
+extern const Site download_soim_product{
     .key = "soim",
     .prepare =
         [](Item& item) {

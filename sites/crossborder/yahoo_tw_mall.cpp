@@ -1,5 +1,5 @@
 // The mall of Yahoo Taiwan: descriptions stand in one of three places, some inside a script that never runs.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -27,7 +27,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_yahoo_tw_mall_item{
+extern const Site download_yahoo_tw_mall_item{
     .key = "yahoo_tw_mall",
     .prepare = [](Item& item) { item.id = id_of(item.link); },
     .page = {.marker = "Yahoo"},

@@ -1,5 +1,5 @@
 // 9ji: the colours stand in the page's item data; the description comes from an interface.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ std::vector<RemotePicture> colours(Item& item) {
 
 }  // namespace
 
-const Site download_9ji_item{
+extern const Site download_9ji_item{
     .key = "9ji",
     .prepare = [](Item& item) { item.id = text_between_markers(item.link, "product/", "."); },
     .page = {.marker = "九机"},

@@ -1,5 +1,5 @@
 // Baidu Mall: one page holds everything. Its picture server takes the wanted size behind an "@".
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -11,7 +11,7 @@ std::vector<RemotePicture> large_pictures(View block, const PictureCuts::Name& n
 
 }  // namespace
 
-const Site download_baidu_mall_item{
+extern const Site download_baidu_mall_item{
     .key = "baidu_mall",
     .page = {.marker = "百度MALL"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-百度MALL", ""); },

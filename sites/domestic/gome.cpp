@@ -1,5 +1,5 @@
 // Gome: the description is a script of its own, and records show colours in the small size.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ std::vector<RemotePicture> colours(Item& item) {
 
 }  // namespace
 
-const Site download_gome_item{
+extern const Site download_gome_item{
     .key = "gome",
     .page = {.marker = "rpic=\""},
     .read_page =

@@ -1,8 +1,8 @@
 // Haier's mall: the description stands in the page as text, in one or two boxes. It has no colour pictures.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_haier_mall_item{
+extern const Site download_haier_mall_item{
     .key = "haier_mall",
     .page = {.marker = "</title"},
     .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title"); },

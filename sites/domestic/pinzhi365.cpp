@@ -1,5 +1,5 @@
 // Pinzhi365: the description is a page of its own on the picture server.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_pinzhi365_item{
+extern const Site download_pinzhi365_item{
     .key = "pinzhi365",
     .page = {.marker = "-品质365商城</title>"},
     .read_page =

@@ -1,8 +1,8 @@
 // SF Best: the item page is asked for by the last two parts of the link.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_sfbest_item{
+extern const Site download_sfbest_item{
     .key = "sfbest",
     .prepare =
         [](Item& item) {

@@ -1,6 +1,6 @@
 // Suning: the link tells shop and item. The description stands in the page in one of three forms, or an
 // interface gives it; another one gives the reviews.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -116,7 +116,7 @@ std::vector<Review> review_page(Item& item, int number) {
 
 }  // namespace
 
-const Site download_suning_item{
+extern const Site download_suning_item{
     .key = "suning",
     .prepare = read_link,
     .page = {.marker = "imgzoom-thumb-main\""},

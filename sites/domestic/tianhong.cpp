@@ -1,5 +1,5 @@
 // Tianhong: one interface gives the colour pictures and the description.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_tianhong_item{
+extern const Site download_tianhong_item{
     .key = "tianhong",
     .page = {.marker = "</title"},
     .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title"); },

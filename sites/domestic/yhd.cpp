@@ -1,6 +1,6 @@
 // Yihaodian: where it wants a visitor to click first, the browser gets the page. The description comes from
 // an interface, the pictures behind it from a style sheet in the same answer.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -50,7 +50,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_yhd_item{
+extern const Site download_yhd_item{
     .key = "yhd",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
     .page = {.marker = "hideBox", .browser = page_after_click},

@@ -1,8 +1,8 @@
 // Beibei: a shop for children's things. Its items have no titles, only numbers.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_beibei_item{
+extern const Site download_beibei_item{
     .key = "beibei",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), ".htm"); },
     .page = {.marker = "view-ThumbList"},

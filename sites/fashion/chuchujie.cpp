@@ -1,5 +1,5 @@
 // Chuchujie: links of its mobile pages only tell the item's number.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -8,7 +8,7 @@ constexpr View item_path = "/index.php?s=/WebProduct/product_detail/product_id/"
 
 }  // namespace
 
-const Site download_chuchujie_item{
+extern const Site download_chuchujie_item{
     .key = "chuchujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "detail.html?id=", "product_id/"); },
     .page = {.request =

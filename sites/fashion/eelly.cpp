@@ -1,7 +1,7 @@
 // Eelly: a clothing market. The page shows its large pictures behind small ones.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_eelly_item{
+extern const Site download_eelly_item{
     .key = "eelly",
     .prepare =
         [](Item& item) {

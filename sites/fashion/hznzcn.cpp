@@ -1,6 +1,6 @@
 // Hznzcn: the women's wear market of Hangzhou. It answers only who has seen its first page.
+#include "sites/common/site.h"
 #include "sites/common/work.h"
-#include "sites/sites.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -35,7 +35,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_hznzcn_item{
+extern const Site download_hznzcn_item{
     .key = "hznzcn",
     .page = {.request = item_request, .marker = "hznzcn.com"},
     .read_page = read_page,

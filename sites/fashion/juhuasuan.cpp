@@ -1,7 +1,7 @@
 // Juhuasuan: group buying. The description is a script on a server of its own.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_juhuasuan_item{
+extern const Site download_juhuasuan_item{
     .key = "juhuasuan",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "item_id="); },
     .page = {.request = [](Item& item) { return Request{.url = "/home.htm?item_id=" + item.id}; }},

@@ -1,5 +1,5 @@
 // Meilishuo: the folder is named by the item's number, and a record tells where each picture came from.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -7,7 +7,7 @@ const PictureCuts large_pictures{.each = "bsrc=\"", .without_size = true};
 
 }  // namespace
 
-const Site download_meilishuo_item{
+extern const Site download_meilishuo_item{
     .key = "meilishuo",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
     .page = {.request = [](Item& item) { return Request{.url = "/share/item/" + item.id}; }},

@@ -1,8 +1,8 @@
 // Mia: a shop for children's things. Of several lists with one mark the last one counts.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_mia_item{
+extern const Site download_mia_item{
     .key = "mia",
     .page = {.marker = "蜜芽"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-蜜芽", ""); },

@@ -1,7 +1,7 @@
 // Mogujie: scripts build the page, so only the browser gets it. An interface gives the description.
 #include <set>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -38,7 +38,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_mogujie_item{
+extern const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
     .page = {.request = [](Item&) { return Request{}; }, .browser = built_page},

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/clock.h"
 
 namespace {
@@ -110,7 +110,7 @@ std::vector<Review> review_page(Item& item, int number) {
 
 }  // namespace
 
-const Site download_pinduoduo_item{
+extern const Site download_pinduoduo_item{
     .key = "pinduoduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
     .page = {.request = interface_request, .marker = "goods_name", .relay = true},
@@ -120,7 +120,8 @@ const Site download_pinduoduo_item{
         [](Item& item) {
           auto list = gallery(json_value(item.page, "gallery"), "1");
           if (list.empty()) return page_gallery(item, "topGallery");
-          if (item.settings().store.pictures.xx16) std::ranges::reverse(list);  // the shop's first one
+          if (item.settings().store.pictures.only_first_main)
+            std::ranges::reverse(list);  // the shop's first one
           return list;
         },
     .sku_pictures = sku_pictures,

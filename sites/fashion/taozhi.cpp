@@ -1,7 +1,7 @@
 // Taozhi: its items have serial numbers and no titles. Pictures of other servers in the list are no goods.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_taozhi_item{
+extern const Site download_taozhi_item{
     .key = "taozhi",
     .page = {.marker = "goodsSn"},
     .read_page =

@@ -1,5 +1,5 @@
 // Zhe800: a discount shop. Links of its mobile pages only tell the item's number.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -19,7 +19,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_zhe800_item{
+extern const Site download_zhe800_item{
     .key = "zhe800",
     .page = {.request = item_request, .marker = "you"},
     .read_page =

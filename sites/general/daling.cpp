@@ -1,7 +1,7 @@
 // Daling: one page holds everything; style pictures carry their names.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_daling_item{
+extern const Site download_daling_item{
     .key = "daling",
     .prepare = [](Item& item) { item.id = piece(item.link, "data-gid=", "\""); },
     .page = {.marker = "达令"},

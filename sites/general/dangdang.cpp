@@ -1,5 +1,5 @@
 // Dangdang: an interface sends the description, and the records show another size of the pictures.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -50,7 +50,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_dangdang_item{
+extern const Site download_dangdang_item{
     .key = "dangdang",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product.dangdang.com/"); },
     .page = {.marker = "当当"},

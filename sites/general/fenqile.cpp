@@ -1,7 +1,7 @@
 // Fenqile: two equal comments enclose the description, and colours are named in front of their pictures.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_fenqile_item{
+extern const Site download_fenqile_item{
     .key = "fenqile",
     .page = {.marker = "分期乐"},
     .read_page =

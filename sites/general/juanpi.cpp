@@ -1,5 +1,5 @@
 // Juanpi: colours come from an interface, and the description lies in several blocks of the page.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -22,7 +22,7 @@ std::vector<RemotePicture> colours(Item& item) {
 
 }  // namespace
 
-const Site download_juanpi_deal{
+extern const Site download_juanpi_deal{
     .key = "juanpi",
     .page = {.marker = "卷皮网"},
     .read_page =

@@ -1,8 +1,8 @@
 // Ule: the item page only names the address of its description. Colours have no names.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
-const Site download_ule_item{
+extern const Site download_ule_item{
     .key = "ule",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods/", "/item/"); },
     .page = {.marker = "邮乐网"},

@@ -1,5 +1,5 @@
 // Vip.com: main and colour lists show small pictures; the size in their names is all that keeps them small.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -13,7 +13,7 @@ Text without_size(const Text& address) {
 
 }  // namespace
 
-const Site download_vip_item{
+extern const Site download_vip_item{
     .key = "vip",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
     .page = {.marker = "唯品会"},

@@ -1,7 +1,7 @@
 // JD, also for goods from abroad (jd.hk).
 #include "sites/common/item_package.h"
+#include "sites/common/site.h"
 #include "sites/jd/jd.h"
-#include "sites/sites.h"
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
 
@@ -28,7 +28,7 @@ Text shop_name(View page) {
 
 // As records and packages show it.
 Text told_title(const Item& item, const Text& title) {
-  return item.settings().store.records.xx17 ? decode_entities(title) : title_to_file_name(title);
+  return item.settings().store.records.raw_titles ? decode_entities(title) : title_to_file_name(title);
 }
 
 void read_page(Item& item) {
@@ -88,7 +88,7 @@ const Text& jd_visitor_number(Item& item) {
   return number;
 }
 
-const Site download_jd_item{
+extern const Site download_jd_item{
     .key = "jd",
     .prepare = [](Item& item) { item.id = item_id(item.link); },
     .page = {.marker = "pageConfig"},

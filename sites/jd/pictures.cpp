@@ -94,7 +94,7 @@ std::vector<RemotePicture> jd_sku_pictures(Item& item) {
 }
 
 std::vector<RemotePicture> jd_colour_gallery(Item& item, const RemotePicture& colour) {
-  if (item.settings().store.records.xx8) return {};
+  if (item.settings().store.records.no_linked_colours) return {};
   auto found = large_pictures(item, colour.page);
   if (!found.empty()) return found;
   return listed_pictures(item, item.ask(item_site(item) + "/" + colour.page + ".html", {"imageList"}));

@@ -1,5 +1,5 @@
 // 17qcc: a clothing market that writes Chinese characters as numbers.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -14,7 +14,7 @@ const PictureCuts large_pictures{
 
 }  // namespace
 
-const Site download_17qcc_item{
+extern const Site download_17qcc_item{
     .key = "17qcc",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
     .page = {.marker = "17qcc"},

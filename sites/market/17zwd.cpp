@@ -1,5 +1,5 @@
 // 17zwd: a clothing market. The colours stand in the page's item data, behind the numbers of their values.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -12,7 +12,7 @@ Text colour_in(View properties) {
 
 }  // namespace
 
-const Site download_17zwd_item{
+extern const Site download_17zwd_item{
     .key = "17zwd",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/gid/", "GID="); },
     .page = {.marker = "一起做"},

@@ -1,5 +1,5 @@
 // 91jf: a market for home textiles. Pictures are known by the size that keeps them small.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -19,7 +19,7 @@ std::vector<RemotePicture> pictures_of_size(View block, View size) {
 
 }  // namespace
 
-const Site download_91jf_item{
+extern const Site download_91jf_item{
     .key = "91jf",
     .page = {.marker = "91家纺网"},
     .read_page =

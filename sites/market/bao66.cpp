@@ -1,5 +1,5 @@
 // bao66: a market for bags, where the article number is the title. An interface gives the video.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -23,7 +23,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_bao66_item{
+extern const Site download_bao66_item{
     .key = "bao66",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, ".cn/p/", ".cn/product/"); },
     .page = {.request = [](Item& item) { return Request{.url = item.id.empty() ? Text{} : item.link}; },

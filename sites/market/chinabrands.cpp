@@ -1,5 +1,5 @@
 // Chinabrands: the item page lists the pictures, an interface gives the description.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_chinabrands_item{
+extern const Site download_chinabrands_item{
     .key = "chinabrands",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
     .page = {.marker = "Chinabrands"},

@@ -1,8 +1,8 @@
 // lv82: a clothing market whose descriptions never keep their links.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_lv82_item{
+extern const Site download_lv82_item{
     .key = "lv82",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods-"); },
     .page = {.marker = "名媛"},

@@ -1,8 +1,8 @@
 // Sooxie: a shoe market. The shop's title line is better than the page's title, where there is one.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_sooxie_item{
+extern const Site download_sooxie_item{
     .key = "sooxie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, ".sooxie.com/"); },
     .page = {.marker = "sooxie"},

@@ -1,8 +1,8 @@
 // Toonies: a clothing market. The description is a text in a script.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_toonies_item{
+extern const Site download_toonies_item{
     .key = "toonies",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
     .page = {.request = [](Item& item) { return Request{.url = item.link, .headers = browser_headers}; }},

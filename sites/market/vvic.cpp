@@ -1,7 +1,7 @@
 // VVIC: a clothing market. Colour names stand in a script, in the order of the colour pictures.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_vvic_item{
+extern const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
     .page = {.marker = "搜款"},

@@ -1,5 +1,5 @@
 // wsy: a clothing market. The description lies in a text area, with its marks coded.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -12,7 +12,7 @@ std::vector<Video> main_videos(Item& item) {
 
 }  // namespace
 
-const Site download_wsy_item{
+extern const Site download_wsy_item{
     .key = "wsy",
     .page = {.request = [](Item& item) { return Request{.url = replace(item.link, "http:", "https:")}; },
              .marker = "网商园"},

@@ -1,8 +1,8 @@
 // Yiwugo: the market of Yiwu. It tells no article numbers, so the item's own number stands for one.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_yiwugo_item{
+extern const Site download_yiwugo_item{
     .key = "yiwugo",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
     .page = {.request = [](Item& item) { return Request{.url = item.link, .headers = browser_headers}; }},

@@ -2,7 +2,7 @@
 // first, the browser gets them.
 #include <set>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -84,7 +84,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_alibaba_intl_item{
+extern const Site download_alibaba_intl_item{
     .key = "alibaba_intl",
     .page = {.marker = "\"thumb\"", .browser = page_after_login},
     .read_page = read_page,

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <regex>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 #include "toolkit/records.h"
@@ -54,7 +54,7 @@ std::vector<RemotePicture> gallery(View page) {
 
 // One line: what it belongs to, its number and page, then all pictures.
 void add_links(Item& item, View table, const std::vector<Text>& fields, const std::vector<Text>& addresses) {
-  if (!item.settings().store.records.xx14 || addresses.empty()) return;
+  if (!item.settings().store.records.tables || addresses.empty()) return;
   Text row;
   for (const Text& field : fields) row += table_row({field}) + ",";
   for (const Text& address : addresses) row += replace(address, ",", "%2C") + ",";
@@ -153,7 +153,7 @@ Text description(Item& item) {
 }
 
 void write_more(Item& item) {
-  if (item.settings().store.records.xx9)
+  if (item.settings().store.records.title_and_link)
     item.write(item.folder(), "亚马逊ID" + item.id + ".url", internet_shortcut(http_form(item.link)));
   std::vector<Text> addresses;
   for (const SavedPicture& picture : item.saved())
@@ -163,7 +163,7 @@ void write_more(Item& item) {
 
 }  // namespace
 
-const Site download_amazon_item{
+extern const Site download_amazon_item{
     .key = "amazon",
     .page = {.marker = canonical, .second_marker = "/dp/"},
     .read_page = read_page,

@@ -1,5 +1,5 @@
 // DHgate: an interface sends the description, and a video is found by way of its player.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_dhgate_item{
+extern const Site download_dhgate_item{
     .key = "dhgate",
     .page = {.marker = interface_mark},
     .read_page =

@@ -1,7 +1,7 @@
 // eBay: the description is a page of its own, and the size of a picture stands in its address.
 #include <regex>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -44,7 +44,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_ebay_item{
+extern const Site download_ebay_item{
     .key = "ebay",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
     .folder_name = [](Item& item) { return "易贝" + item.id + "_Kolvane"; },

@@ -1,5 +1,5 @@
 // Kaola: the description stands in the page's data, else in a frame of its own.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -15,7 +15,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_kaola_item{
+extern const Site download_kaola_item{
     .key = "kaola",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/product/"); },
     .page = {.request = [](Item& item) { return Request{.url = replace(item.link, "http:", "https:")}; },

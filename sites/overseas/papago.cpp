@@ -1,8 +1,8 @@
 // Papago: one page holds everything.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_papago_item{
+extern const Site download_papago_item{
     .key = "papago",
     .page = {.marker = "啪啪购"},
     .read_page =

@@ -1,5 +1,5 @@
 // Richbon: an item has no title, so its number names everything.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -17,7 +17,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_richbon_item{
+extern const Site download_richbon_item{
     .key = "richbon",
     .prepare =
         [](Item& item) {

@@ -1,7 +1,7 @@
 // Seatent: one page holds everything; pictures of descriptions lie on a server of their own.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_seatent_item{
+extern const Site download_seatent_item{
     .key = "seatent",
     .page = {.marker = "海带"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "海带商城", ""); },

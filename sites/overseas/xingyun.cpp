@@ -1,5 +1,5 @@
 // Xingyun: colours stand in a list, or else only in the page's data.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -15,7 +15,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_xingyun_item{
+extern const Site download_xingyun_item{
     .key = "xingyun",
     .page = {.marker = "行云全球汇"},
     .read_page =

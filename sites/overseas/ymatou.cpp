@@ -1,5 +1,5 @@
 // Ymatou: an interface sends the description as paragraphs and pictures.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
 
@@ -53,7 +53,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_ymatou_item{
+extern const Site download_ymatou_item{
     .key = "ymatou",
     .page = {.marker = "imageMenu"},
     .read_page =

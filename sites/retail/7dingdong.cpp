@@ -1,5 +1,5 @@
 // 7dingdong: the description names its pictures without their server.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -15,7 +15,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_7dingdong_item{
+extern const Site download_7dingdong_item{
     .key = "7dingdong",
     .prepare =
         [](Item& item) {

@@ -1,5 +1,5 @@
 // Comix: the shop for everyone and the one for companies show the same goods on different pages.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -19,7 +19,7 @@ void read_page(Item& item) {
 
 }  // namespace
 
-const Site download_comix_item{
+extern const Site download_comix_item{
     .key = "comix",
     .prepare = read_link,
     .page = {.marker = "齐心"},
@@ -34,7 +34,7 @@ const Site download_comix_item{
     .description_rules = {.late_attribute = "data-url", .pages = DescriptionRules::Pages::picture_lines},
 };
 
-const Site download_comix_b2b_item{
+extern const Site download_comix_b2b_item{
     .key = "comix_b2b",
     .prepare = read_link,
     .page = {.marker = "齐心"},

@@ -1,8 +1,8 @@
 // Epet: pictures wait for scripts in attributes of their own, and colours are numbered.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_epet_item{
+extern const Site download_epet_item{
     .key = "epet",
     .prepare =
         [](Item& item) {

@@ -1,5 +1,5 @@
 // Gree: each picture of the description stands in a table cell and waits for a script.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -12,7 +12,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_gree_mall_item{
+extern const Site download_gree_mall_item{
     .key = "gree",
     .prepare =
         [](Item& item) {

@@ -1,5 +1,5 @@
 // JD auctions: the page names the product whose description an interface gives, as one JSON string.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_jd_auction_item{
+extern const Site download_jd_auction_item{
     .key = "jd_auction",
     .page = {.marker = "拍卖"},
     .read_page =

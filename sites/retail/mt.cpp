@@ -1,5 +1,5 @@
 // MT: prices, models and options go into the records, which have a form of their own.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -29,7 +29,7 @@ void read_page(Item& item) {
 }
 
 Text record(Item& item) {
-  if (!item.settings().store.records.xx9) return {};
+  if (!item.settings().store.records.title_and_link) return {};
   Text lines = item.shop_name + "\r\n" + item.title + "\r\n" + http_form(item.link) + "\r\n";
   for (const SavedPicture& picture : item.saved())
     if (picture.kind == Kind::main) lines += http_form(picture.url) + "\r\n";
@@ -38,7 +38,7 @@ Text record(Item& item) {
 
 }  // namespace
 
-const Site download_mt_item{
+extern const Site download_mt_item{
     .key = "mt",
     .page = {.marker = "MT優品"},
     .read_page = read_page,

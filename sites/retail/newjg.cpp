@@ -1,9 +1,9 @@
 // Newjg: the description is the first tab behind the tab bar.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_newjg_item{
+extern const Site download_newjg_item{
     .key = "newjg",
     .prepare =
         [](Item& item) {

@@ -1,5 +1,5 @@
 // Secoo: the colours are a JSON list that names pictures without their server.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -28,7 +28,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_secoo_item{
+extern const Site download_secoo_item{
     .key = "secoo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "secoo.com/"); },
     .page = {.marker = "寺库", .second_marker = "secoo"},

@@ -1,5 +1,5 @@
 // AliExpress: the page carries all in its scripts. Without a login the site hides it from plain requests.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -56,7 +56,7 @@ Text aliexpress_id(View link) {
   return Text(id.substr(id.rfind('_') + 1));
 }
 
-const Site download_aliexpress_item{
+extern const Site download_aliexpress_item{
     .key = "aliexpress",
     .prepare = [](Item& item) { item.id = item.article_number = aliexpress_id(item.link); },
     .page = {.marker = "ogTitle", .browser = page_after_login},

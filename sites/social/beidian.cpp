@@ -1,5 +1,5 @@
 // Beidian: one interface tells all about an item. Its page stays unread.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -13,7 +13,7 @@ void read_page(Item& item) {
 
 }  // namespace
 
-const Site download_beidian_item{
+extern const Site download_beidian_item{
     .key = "beidian",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "iid=", "i="); },
     .page = {.request =

@@ -1,6 +1,6 @@
 // Douyin shops: one interface tells all about an item, another one the pictures of its colours. Its page
 // stays unread.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -27,7 +27,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_douyin_item{
+extern const Site download_douyin_item{
     .key = "douyin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "?id=", "&id="); },
     .page = {.request = item_request, .marker = "description"},

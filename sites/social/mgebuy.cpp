@@ -1,9 +1,9 @@
 // Mgebuy: an interface tells all about an item and names the page of its description.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_mgebuy_item{
+extern const Site download_mgebuy_item{
     .key = "mgebuy",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "itemId="); },
     .page = {.request =

@@ -1,5 +1,5 @@
 // The mall for QQ members: an interface tells all about an item. Its page stays unread.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -29,7 +29,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_qq_mall_item{
+extern const Site download_qq_mall_item{
     .key = "qq_mall",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product=", "product/"); },
     .page = {.request = item_request, .marker = "spu_name\":\""},

@@ -1,7 +1,7 @@
 // Shopee: an interface on the link's own host tells all about an item; pictures lie on another one.
 #include <algorithm>
 
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_shopee_item{
+extern const Site download_shopee_item{
     .key = "shopee",
     .prepare = read_link,
     .page = {.request = item_request, .marker = "itemid"},

@@ -1,5 +1,5 @@
 // Supermarto: an interface tells all about an item; its pictures come as names and endings.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
 
@@ -22,7 +22,7 @@ std::vector<RemotePicture> listed(const Item& item, View key) {
 
 }  // namespace
 
-const Site download_supermarto_item{
+extern const Site download_supermarto_item{
     .key = "supermarto",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
     .page = {.request = item_request, .marker = "imageList"},

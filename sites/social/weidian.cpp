@@ -1,5 +1,5 @@
 // Weidian: two interfaces tell all about an item. Its page stays unread.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ Text description(Item& item) {
 
 }  // namespace
 
-const Site download_weidian_item{
+extern const Site download_weidian_item{
     .key = "weidian",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "itemID="); },
     .page = {.request = [](Item& item) { return Request{.url = interface(item, "getItemInfo", "vitemId")}; },

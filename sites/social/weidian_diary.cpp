@@ -1,5 +1,5 @@
 // Weidian diaries: what a seller tells, in paragraphs and pictures. Two forms of pages hold it as JSON.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ Text diary(const Item& item) {
 
 }  // namespace
 
-const Site download_weidian_diary{
+extern const Site download_weidian_diary{
     .key = "weidian_diary",
     .read_page = [](Item& item) { item.title = json_value(item.page, "title"); },
     .folder = Folder::title,

@@ -1,5 +1,5 @@
 // Articles of WeChat's public accounts: the cover and all pictures of the text.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -33,7 +33,7 @@ Text article(Item& item) {
 
 }  // namespace
 
-const Site download_weixin_article{
+extern const Site download_weixin_article{
     .key = "weixin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
     .page = {.marker = "weixin"},

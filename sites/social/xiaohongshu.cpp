@@ -1,7 +1,7 @@
 // Xiaohongshu's store: the page holds the goods as data.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_xiaohongshu_goods{
+extern const Site download_xiaohongshu_goods{
     .key = "xiaohongshu",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/goods/"); },
     .page = {.marker = "splId"},

@@ -1,5 +1,5 @@
 // Notes on Xiaohongshu: pictures, perhaps a video, and a text, all in one folder.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
 namespace {
 
@@ -10,7 +10,7 @@ void write_text(Item& item) {
 
 }  // namespace
 
-const Site download_xiaohongshu_note{
+extern const Site download_xiaohongshu_note{
     .key = "xiaohongshu_note",
     .page = {.marker = "images\":[{"},
     .read_page =

@@ -1,5 +1,5 @@
 // Xiaomi Youpin: one interface tells all about an item, another one its description. Its page stays unread.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -37,7 +37,7 @@ void save_cover(Item& item) {
 
 }  // namespace
 
-const Site download_xiaomi_youpin_item{
+extern const Site download_xiaomi_youpin_item{
     .key = "youpin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "gid="); },
     .page = {.request = item_request, .marker = "content?id=", .second_marker = "name\":\""},

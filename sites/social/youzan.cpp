@@ -1,8 +1,8 @@
 // Youzan: shops in WeChat. The description may lie in a script until the page shows it.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_youzan_goods{
+extern const Site download_youzan_goods{
     .key = "youzan",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "?alias=", "&alias="); },
     .page = {.marker = "有赞"},

@@ -88,7 +88,7 @@ Text article_row(const Item& item, const Text& colour, const Text& size) {
 
 void add_sku_rows(Item& item) {
   const Settings& settings = item.settings();
-  if (!settings.store.records.xx14 || !settings.options.sku_pictures) return;
+  if (!settings.store.records.tables || !settings.options.sku_pictures) return;
   // What the line above says, too, is left out.
   Text rows;
   std::vector<Text> row{item.record_title, http_form(item.link), attributes(item.page), {}, {}, {}, {}};
@@ -111,7 +111,7 @@ void add_sku_rows(Item& item) {
 }
 
 void add_article_rows(Item& item) {
-  if (!item.settings().store.batch.dd10) return;
+  if (!item.settings().store.batch.listing_mode) return;
   Text rows = article_row(item, {}, {});
   const Text front = item.settings().store.naming.文件夹标题前 + item.article_number + "_";
   for (const Article& article : articles_of(item)) {
@@ -126,7 +126,7 @@ void add_article_rows(Item& item) {
 }
 
 void copy_to_article(Item& item, const SavedPicture& picture) {
-  if (picture.kind != Kind::sku || !item.settings().store.batch.dd10) return;
+  if (picture.kind != Kind::sku || !item.settings().store.batch.listing_mode) return;
   const Text article = to_text(item.folder().filename()) + "_" + title_to_file_name(picture.name);
   const Path folder = item.folder(Kind::sku) / to_path(safe_name(article, item.id));
   if (const std::optional<Bytes> bytes = read_file(picture.file))

@@ -69,7 +69,7 @@ bool is_no_item(const Item& item) {
 // Who signs in or passes the check in the browser has done so for the links that follow, too.
 void let_user_in(Item& item) {
   const bool can_pass = host_of(item.page_address).starts_with("login.") || is_check(item.page);
-  if (!can_pass || item.settings().store.batch.xx38) return;
+  if (!can_pass || item.settings().store.batch.passes_over_checks) return;
   BrowserPage shown = item.browser({item.link, page_for_members});
   if (shown.end != BrowserPage::End::ready) return;
   item.page = std::move(shown.source);
@@ -156,7 +156,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_pictures = nullptr;
   }
   site.description_rules.repeats_main_pictures = contains(link, ".1688.");
-  if (contains(link, ".tmall.") && run.host.settings().store.batch.dd2) {
+  if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {
     site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_page}; };
     site.page.browser_first = true;
   }

@@ -136,7 +136,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
 }
 
 void write_page(Row& row, Kind kind, View name, View html) {
-  if (!row.work.settings().store.records.xx23 || html.empty()) return;
+  if (!row.work.settings().store.records.local_page || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
   row.work.write(row.place(kind, {}), file, Text(saved_page_head).append(html));
 }

@@ -1,5 +1,5 @@
 // 13qh: colours stand in a table or, on other pages, in the data of a script.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -19,7 +19,7 @@ std::vector<RemotePicture> colours(Item& item) {
 
 }  // namespace
 
-const Site download_13qh_goods{
+extern const Site download_13qh_goods{
     .key = "13qh",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods/"); },
     .page = {.marker = "俏货网"},

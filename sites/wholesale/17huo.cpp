@@ -1,5 +1,5 @@
 // 17huo: the title stands in the sentence that the site writes about each item.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -13,7 +13,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 }  // namespace
 
-const Site download_17huo_item{
+extern const Site download_17huo_item{
     .key = "17huo",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), ".htm"); },
     .page = {.marker = "一起火"},

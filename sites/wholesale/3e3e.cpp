@@ -1,8 +1,8 @@
 // 3e3e: only the page tells the product's id; the video comes before the pictures, as number 0.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_3e3e_product{
+extern const Site download_3e3e_product{
     .key = "3e3e",
     .page = {.marker = "生意网"},
     .read_page =

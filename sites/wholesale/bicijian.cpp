@@ -1,5 +1,5 @@
 // Bicijian: the description stands in an HTML comment, and a colour's name in front of its picture.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -8,7 +8,7 @@ const std::vector<Rewrite> to_large{{"_60.", "."}, {"?product-60"}};
 
 }  // namespace
 
-const Site download_bicijian_item{
+extern const Site download_bicijian_item{
     .key = "bicijian",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "id/"); },
     .page = {.marker = "彼此间"},

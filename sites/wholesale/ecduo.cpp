@@ -1,9 +1,9 @@
 // Ecduo: pictures of the description wait for a script in an attribute of their own.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_ecduo_product{
+extern const Site download_ecduo_product{
     .key = "ecduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/product/"); },
     .page = {.marker = "-多商网"},

@@ -1,8 +1,8 @@
 // Milanzhan: the page writes its attributes in single quotes, and only it tells the item's id.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 
-const Site download_milanzhan_item{
+extern const Site download_milanzhan_item{
     .key = "milanzhanbag",
     .page = {.marker = "米兰"},
     .read_page =

@@ -1,7 +1,7 @@
 // Nahuo: the picture server adds sizes behind "!".
-#include "sites/sites.h"
+#include "sites/common/site.h"
 
-const Site download_nahuo_product{
+extern const Site download_nahuo_product{
     .key = "nahuo",
     .page = {.marker = "酷有"},
     .read_page =

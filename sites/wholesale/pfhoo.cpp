@@ -1,5 +1,5 @@
 // Pfhoo: each colour's name stands behind its picture.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -15,7 +15,7 @@ void read_page(Item& item) {
 
 }  // namespace
 
-const Site download_pfhoo_item{
+extern const Site download_pfhoo_item{
     .key = "pfhoo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/s/", "/p/"); },
     .page = {.marker = "批发户"},

@@ -1,9 +1,9 @@
 // Yffsc: the main pictures stand in the data of a script.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_yffsc_item{
+extern const Site download_yffsc_item{
     .key = "yffsc",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "shop/item-"); },
     .page = {.marker = "意法网"},

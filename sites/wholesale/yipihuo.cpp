@@ -1,9 +1,9 @@
 // Yipihuo: the description waits in a script that the browser doesn't run.
-#include "sites/sites.h"
+#include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
-const Site download_yipihuo_item{
+extern const Site download_yipihuo_item{
     .key = "yipihuo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product-"); },
     .page = {.marker = "易批货"},

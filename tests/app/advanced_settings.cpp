@@ -53,15 +53,15 @@ TEST(AdvancedSettings, FolderTitleIsPutTogetherByItsParts) {
 TEST(AdvancedSettings, SavingWithoutAChangeAltersNothing) {
   SettingsStore usual, own;
   own.naming.文件夹标题前 = "a prefix that is too long";
-  own.naming.xx25 = true;
-  own.naming.tt3 = 2'000'000'000;
-  own.pictures.nl29 = 1'000'000;
-  own.batch.dd2 = own.batch.dd10 = true;
+  own.naming.folder_name_in_pictures = true;
+  own.naming.first_number = 2'000'000'000;
+  own.pictures.main_width = 1'000'000;
+  own.batch.popup_mode = own.batch.listing_mode = true;
   EXPECT_EQ(Opened(usual).shown(u"标签10"), "商品ID或日期_Kolvane_商品标题");
   for (const SettingsStore& store : {usual, own}) {
     SettingsStore now = store;
     Opened opened(now);
-    EXPECT_EQ(opened.get<QCheckBox>(u"选择框25").isChecked(), store.naming.xx25);
+    EXPECT_EQ(opened.get<QCheckBox>(u"选择框25").isChecked(), store.naming.folder_name_in_pictures);
     opened.click(u"按钮1");
     SettingsFile before("/missing.ini"), after("/missing.ini");
     store_settings(store, before);
@@ -72,7 +72,7 @@ TEST(AdvancedSettings, SavingWithoutAChangeAltersNothing) {
 
 TEST(AdvancedSettings, PictureTitlesArePreviewed) {
   SettingsStore store;
-  store.naming.tt2 = "a";
+  store.naming.number_side = "a";
   Opened opened(store);
   EXPECT_EQ(opened.shown(u"标签11"), "1、2、3 ……");
   opened.click(u"单选框7");
@@ -111,13 +111,13 @@ TEST(AdvancedSettings, SavesOnlyWhatIsInForce) {
   opened.click(u"单选框10");
   opened.click(u"选择框19");
   opened.click(u"按钮1");
-  EXPECT_EQ(store.pictures.nl29, 800);
-  EXPECT_TRUE(store.pictures.xx30);
-  EXPECT_EQ(store.pictures.nl30, 400);
+  EXPECT_EQ(store.pictures.main_width, 800);
+  EXPECT_TRUE(store.pictures.limits_colours);
+  EXPECT_EQ(store.pictures.colour_width, 400);
   EXPECT_EQ(store.naming.文件夹标题前, "");
   EXPECT_EQ(store.naming.文件夹标题后, "春季新款上市");
   EXPECT_EQ(store.comments.评论结束页, 5);
   EXPECT_EQ(store.naming.主图标题, "主图");
-  EXPECT_TRUE(store.batch.dd10 && store.naming.xx19);
+  EXPECT_TRUE(store.batch.listing_mode && store.naming.kinds_together);
 }
 }  // namespace

@@ -90,7 +90,7 @@ TEST_F(CollectorTest, AWholeShopGoesIntoTheList) {
   QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
   QApplication::sendEvent(&dialog, &escape);
   EXPECT_TRUE(dialog.isVisible());
-  preferences.store.batch.xx36 = true;
+  preferences.store.batch.adds_collected_links = true;
   button(dialog, u"按钮2").click();
   EXPECT_FALSE(dialog.isVisible());
   EXPECT_EQ(list().list(),

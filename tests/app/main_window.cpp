@@ -143,7 +143,7 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   EXPECT_EQ(kept.store.exclude_words, "广告\r\n好评返现\r\n好评");
   EXPECT_EQ(kept.store.comments.评论开始页, 4);
   EXPECT_EQ(kept.store.comments.评论结束页, 4);
-  EXPECT_TRUE(kept.store.batch.xx38);  // set in the other window meanwhile
+  EXPECT_TRUE(kept.store.batch.passes_over_checks);  // set in the other window meanwhile
 }
 
 TEST_F(MainWindowTest, SettingsThatTheUserEditsByHandAreTakenIn) {

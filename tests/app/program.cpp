@@ -27,7 +27,7 @@ TEST(Program, SavesTheItemsOfItsListAndEndsInOrder) {
   expect_whole_item(shops() / "daling/expected.txt", shop, world, [&](const Worker&, const Text& link) {
     write_file(list, link + "\r\n");
     world.wishes.options.remove_finished_links = true;
-    world.wishes.store.batch.xx13 = true;
+    world.wishes.store.batch.no_dated_folder = true;
     SettingsFile settings(stored);
     store_options(world.wishes.options, settings);
     store_settings(world.wishes.store, settings);

@@ -120,7 +120,8 @@ TEST_F(BatchTest, MixedList) {
   shop.answer("img.a.cn/shop.css", {.body = "a {}", .type = "text/css"});
   const auto http = make_http();
   write_file(folder / "save" / "1.jpg", "from an earlier run");
-  settings.options.remove_finished_links = settings.store.batch.xx27 = settings.store.batch.xx13 = true;
+  settings.options.remove_finished_links = settings.store.batch.skips_history =
+      settings.store.batch.no_dated_folder = true;
   run("https://img.a.cn/1.jpg\n"
       "https://img.b.cn/1.jpg\n"
       "-------->女装/春季<--------\n"
@@ -162,7 +163,7 @@ TEST_F(BatchTest, ATableNamesTheProductsThatLackFiles) {
   TestShop shop("daling");
   shop.answer("img.daling.com/a_800x800.jpg", {.status = 404});
   const auto http = make_http();
-  settings.options.remove_finished_links = settings.store.batch.xx13 = true;
+  settings.options.remove_finished_links = settings.store.batch.no_dated_folder = true;
   run("https://www.daling.com/detail-5.html?data-gid=5\nhttp://img.a.cn/1.jpg", *http);
   EXPECT_TRUE(window.box.empty());
   EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少部分文件")) << gbk_to_utf8(window.statuses.back());
@@ -265,7 +266,7 @@ TEST_F(BatchTest, NothingStartsWithoutLinksKindsOrPlace) {
 }
 
 TEST_F(BatchTest, KnownLinksAreLeftOut) {
-  settings.store.batch.xx27 = true;
+  settings.store.batch.skips_history = true;
   run("http://a.cn/12.jpg");
   run("https://a.cn/12.jpg\nhttp://a.cn/1.jpg");  // one is a part of the other
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/1.jpg"});

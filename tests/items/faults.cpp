@@ -193,7 +193,7 @@ TEST(Faults, APictureTooLargeToBeChangedIsTold) {
   huge.replace(6, 4, "\xFF\xFF\xFF\xFF");
   shop.answer("img.test.com/2.jpg", {.body = huge, .type = "image/gif"});
   ItemWorld world;
-  plain(world).wishes.store.pictures.xx29 = true;
+  plain(world).wishes.store.pictures.limits_main = true;
   const Outcome outcome = world.run(test_site(), link);
   EXPECT_EQ(outcome.too_large, 1);
   EXPECT_TRUE(outcome.finished());
@@ -213,7 +213,7 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   answer("c.jpg", test_picture(400, 3, "line"));
   shop.answer("img.test.com/2.jpg", {.status = 503});
   ItemWorld world;
-  plain(world).wishes.store.pictures.xx35 = true;
+  plain(world).wishes.store.pictures.drops_low = true;
   Site site = test_site();
   site.main_videos = [](Item&) { return std::vector{Video{"//img.test.com/film.mp4"}}; };
   EXPECT_FALSE(world.run(site, link).finished());
@@ -238,7 +238,7 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
 
   // Without the size filter c comes, too. With it again, nothing is fetched only to be measured.
   for (const bool filter : {false, true, true}) {
-    world.wishes.store.pictures.xx35 = filter;
+    world.wishes.store.pictures.drops_low = filter;
     EXPECT_EQ(world.run(site, link).new_files, !filter);
   }
   EXPECT_EQ(shop.requests().size(), seen + 8);  // the page each time, and c.jpg

@@ -119,7 +119,7 @@ TEST(Naming, PicturesFollowTheSettings) {
   taobao.names = Names::taobao;
   simple.description_rules.digits = 4;
   const auto upwards_from_5 = [](FolderNamingSettings& n) {
-    n.tt1b = true, n.tt2 = "a", n.tt3 = 5, n.tt5 = 2;
+    n.named_by_title = true, n.number_side = "a", n.first_number = 5, n.number_step = 2;
   };
   struct Case {
     const Site& site;
@@ -128,21 +128,24 @@ TEST(Naming, PicturesFollowTheSettings) {
   };
   const Case cases[] = {
       {simple, [](auto&) {}, "1.jpg 2.png 1_red.jpg 2.jpg 0001.jpg 0002.gif "},
-      {simple, [](auto& n) { n.xx25 = n.xx41 = true; },
+      {simple, [](auto& n) { n.folder_name_in_pictures = n.colours_without_number = true; },
        "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 0001_Dress.jpg 0002_Dress.gif "},
-      {titled, [](auto& n) { n.xx25 = true; },
+      {titled, [](auto& n) { n.folder_name_in_pictures = true; },
        "1_Dress.jpg 2_Dress.png 2.jpg red.jpg 001_Dress.jpg 002_Dress.gif "},
-      {numbered, [](auto& n) { n.tt1b = n.xx25 = true; },
+      {numbered, [](auto& n) { n.named_by_title = n.folder_name_in_pictures = true; },
        "Dress_1.jpg Dress_2.png Dress_2_2.jpg Dress_red_1.jpg Dress_001.jpg Dress_002.gif "},
-      {jd, [](auto& n) { n.tt1b = true, n.tt3 = 5; },
+      {jd, [](auto& n) { n.named_by_title = true, n.first_number = 5; },
        "Dress_5.jpg Dress_6.png Dress_5_red.jpg Dress_6.jpg Dress_005.jpg Dress_006.gif "},
-      {jd, [](auto& n) { n.xx41 = true; }, "1.jpg 2.png 2.jpg red.jpg 001.jpg 002.gif "},
+      {jd, [](auto& n) { n.colours_without_number = true; }, "1.jpg 2.png 2.jpg red.jpg 001.jpg 002.gif "},
       {taobao, [](auto&) {}, "1.jpg 2.png 2_2.jpg red_1.jpg A0.jpg A1.gif "},
       {taobao, upwards_from_5,
        "5_Dress.jpg 7_Dress.png 5_Dress_red.jpg 7_Dress_2.jpg 5_Dress_A0.jpg 7_Dress_A1.gif "},
-      {taobao, [](auto& n) { n.tt1a = true, n.tt4 = "b", n.tt6 = "b"; },
+      {taobao, [](auto& n) { n.named_by_id = true, n.number_direction = "b", n.numbered_by_kind = "b"; },
        "7_0.png 7_1.jpg 7_2_-2.jpg 7_red_-1.jpg 7_A0_-3.jpg 7_A1_-4.gif "},
-      {taobao, [](auto& n) { n.xx25 = n.xx28 = n.xx41 = true; },
+      {taobao,
+       [](auto& n) {
+         n.folder_name_in_pictures = n.plain_description_numbers = n.colours_without_number = true;
+       },
        "1.jpg 2.png 2.jpg red.jpg 1Dress.jpg 2Dress.gif "},
   };
   for (const Case& c : cases) EXPECT_EQ(picture_names(c.site, c.change), c.names);

@@ -27,7 +27,7 @@ TEST(Texts, BothPagesShowTheDescription) {
 <img src="//i.test.com/line_750x3.jpg"><div style="background:url(//i.test.com/b.gif)">end)x"));
   ItemWorld world;
   world.wishes.options.filter_duplicates = true;
-  world.wishes.store.pictures.xx35 = true;
+  world.wishes.store.pictures.drops_low = true;
   Site html = test_site();
   html.description_rules = {.rewrites = paragraphs_as_lines()};
   EXPECT_EQ(world.run(html, link).failed, 1);
@@ -59,7 +59,7 @@ TEST(Texts, BothPagesShowWhatTheUserLeavesOut) {
             test_page("Dress", "//i.test.com/main.jpg", {},
                       R"(<img src="blank.gif" data-original="/a.gif"><img src="b.jpg">)"));
   ItemWorld world;
-  world.wishes.store.pictures.xx32 = true;
+  world.wishes.store.pictures.no_gif = true;
   EXPECT_EQ(world.run(test_site(), link).failed, 0);
   EXPECT_EQ(text_of(world, "Dress/细节图/远程详情页.html"),
             R"(<img src="http://www.test.com/a.gif"><img src="http://www.test.com/b.jpg">)");
@@ -110,7 +110,7 @@ TEST(Texts, RecordsListPicturesAndItems) {
                                                 row + "7" + addresses + row + "8" + addresses);
 
   site.records = Records::item;
-  world.wishes.store.records.xx10 = false;
+  world.wishes.store.records.main_pictures = false;
   world.run(site, link);
   EXPECT_EQ(text_of(world, "Dress red/下图记录.txt"),
             "Dress red\r\nhttp://www.test.com/item?id=7\r\n\r\n"

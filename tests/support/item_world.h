@@ -14,8 +14,13 @@ class ItemWorld : public VisitHost, public Pages {
                       .videos = true,
                       .save_folder = folder.path() / "save"};
     wishes.store.naming.文件夹标题 = "商品标题";
-    wishes.store.records = {
-        .xx9 = true, .xx10 = true, .xx11 = true, .xx21 = true, .xx14 = true, .xx23 = true, .xx24 = true};
+    wishes.store.records = {.title_and_link = true,
+                            .main_pictures = true,
+                            .colours = true,
+                            .descriptions = true,
+                            .tables = true,
+                            .local_page = true,
+                            .remote_page = true};
     batch.link_number_text = "1/1";
     batch.position_number = 1;
     make_folders(wishes.options.save_folder);

@@ -15,7 +15,7 @@ Text text_of(const ItemWorld& world, const char* path) {
 TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   TestShop shop("1688");
   ItemWorld world;
-  world.wishes.store.batch.dd10 = true;
+  world.wishes.store.batch.listing_mode = true;
   world.wishes.store.naming.文件夹标题前 = "KV";
   world.wishes.options.price_operation = "乘";
   world.wishes.options.price_operand = 2;
@@ -140,7 +140,7 @@ TEST(TaobaoReviews, PassOverChecksWhenTheUserWantsThat) {
   shop.page("rate.taobao.com/feedRateList.htm?currentPageNum=2",
             "<a href=\"https://sec.taobao.com/query.htm\">");
   ReviewWorld world;
-  world.wishes.store.batch.xx38 = true;
+  world.wishes.store.batch.passes_over_checks = true;
   EXPECT_FALSE(world.run(download_taobao_family_item, review_link).finished());
   EXPECT_EQ(world.shown, std::vector<Text>{});
   EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(), 1 + 25 - 2 * 2u);
@@ -200,7 +200,7 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
     shop.redirect(link, "https://login.taobao.com/member/login.jhtml");
     shop.page("login.taobao.com/member/login.jhtml", "<title>登录</title>");
     Member world;
-    world.wishes.store.batch.xx38 = ignore_checks;
+    world.wishes.store.batch.passes_over_checks = ignore_checks;
     world.run(download_taobao_family_item, link);
     EXPECT_EQ(world.files().contains(to_path("单鞋/主图/1.jpg")), !ignore_checks);
   }
@@ -215,7 +215,7 @@ TEST(TaobaoItem, ComesFromTheBrowserInPopUpMode) {
   };
   TestShop shop("none");
   Window world;
-  world.wishes.store.batch.dd2 = true;
+  world.wishes.store.batch.popup_mode = true;
   const Text link = "https://detail.tmall.com/item.htm?id=7";
   world.run(download_taobao_family_item, link);
   EXPECT_TRUE(world.files().contains(to_path("单鞋/主图/1.jpg")));

@@ -11,7 +11,7 @@ const Path no_words;
 TEST(Settings, MissingFileGivesTheDefaults) {
   const SettingsFile file("/missing.ini");
   const SettingsStore store = load_settings(file, no_words);
-  EXPECT_TRUE(store.batch.xx22);
+  EXPECT_TRUE(store.batch.frees_memory);
   EXPECT_TRUE(store.batch.old_aliexpress_mode);
   EXPECT_EQ(store.naming.主图标题, "主图");
   EXPECT_EQ(store.comments.评论结束页, 99);
@@ -27,7 +27,7 @@ TEST(Settings, UnusableValuesFallBack) {
   } cases[] = {{"0", 750}, {"-3", 750}, {"abc", 750}, {"1", 1}, {"640", 640}};
   for (const auto& [stored, limit] : cases) {
     file.write("Kolvane", "nl26", stored);
-    EXPECT_EQ(load_settings(file, no_words).pictures.nl26, limit) << stored;
+    EXPECT_EQ(load_settings(file, no_words).pictures.description_width, limit) << stored;
   }
   file.write("Kolvane", "主图标题", "..");
   file.write("Kolvane", "xx9", "1");
@@ -35,7 +35,7 @@ TEST(Settings, UnusableValuesFallBack) {
   file.write("Kolvane", "位置编号", "真");
   const SettingsStore store = load_settings(file, no_words);
   EXPECT_EQ(store.naming.主图标题, "主图");
-  EXPECT_FALSE(store.records.xx9);
+  EXPECT_FALSE(store.records.title_and_link);
   EXPECT_EQ(store.comments.评论长度, 5);
   EXPECT_TRUE(store.naming.位置编号);
 }
