@@ -1,6 +1,5 @@
 // Hznzcn: the women's wear market of Hangzhou. It answers only who has seen its first page.
 #include "sites/common/site.h"
-#include "sites/common/work.h"
 #include "toolkit/html.h"
 
 namespace {
@@ -16,7 +15,7 @@ void read_page(Item& item) {
   const View mark = "productCoodsNo\">";
   item.article_number = item.item_code = piece(from_last(item.page, mark), mark, "</");
   if (!item.article_number.empty()) return;
-  item.article_number = "NA" + padded(item.work().run.batch.position_number, 5);
+  item.article_number = "NA" + padded(item.place_in_list(), 5);
   item.item_code = "无编码";
 }
 
