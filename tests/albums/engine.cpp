@@ -1,6 +1,8 @@
 // What every album site gets from the engine: faults, stops, names, counts.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "tests/support/album_world.h"
 #include "tests/support/test_shop.h"
 #include "toolkit/digest.h"

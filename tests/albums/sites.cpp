@@ -1,4 +1,6 @@
 // Each album site, from the typed address to the files. tests/README.md tells how to add one.
+#include <algorithm>
+
 #include "albums/albums.h"
 #include "tests/support/album_world.h"
 #include "tests/support/saved_files.h"
