@@ -3,6 +3,7 @@
 
 #include "albums/albums.h"
 #include "tests/support/album_world.h"
+#include "tests/support/refusing_shop.h"
 #include "tests/support/saved_files.h"
 #include "toolkit/digest.h"
 
@@ -81,32 +82,6 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
     for (const SeenRequest& request : requests) std::cout << request << "\n";
 }
 
-// Answers as the shop does, which is asked once for each address, but refuses one page after some answers.
-class RefusingShop : public Http {
- public:
-  Answer send(const Request& request, std::stop_token stop, const Path* into) override {
-    const std::lock_guard lock(mutex_);
-    const Text page = before(request.url, "?");
-    if (!request.media) ++pages[page];
-    if (page == refused && answers_left-- <= 0) return refusal;
-    if (into) return http_->send(request, stop, into);
-    const auto [known, is_new] = answers_.try_emplace(request.url);
-    if (is_new) known->second = http_->send(request, stop);
-    return known->second;
-  }
-  CookieJar& cookies() override { return http_->cookies(); }
-
-  std::map<Text, int> pages;  // how often each was asked for
-  Text refused{};
-  Answer refusal{};
-  int answers_left = 0;
-
- private:
-  const std::unique_ptr<Http> http_ = make_http();
-  std::mutex mutex_;
-  std::map<Text, Answer> answers_;
-};
-
 // How many files come of the site's albums; nothing when the user was told that something lacks.
 std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_ptr<Http>& http) {
   AlbumWorld world;
@@ -124,10 +99,6 @@ TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
   const auto http = std::make_shared<RefusingShop>();
   const auto all = whole(GetParam(), http);
   ASSERT_GT(all, 0);
-  const std::pair<const char*, Answer> refusals[] = {
-      {"error", {.status = 503, .body = "busy"}},
-      {"login", {.status = 200, .body = "<form action='/login'><input type='password'></form>"}},
-      {"refusal", {.status = 200, .body = R"({"ret":["FAIL"],"code":403,"data":null})"}}};
   const std::map<Text, int> pages = http->pages;
   for (const auto& [page, times] : pages)
     for (const auto& [name, refusal] : refusals)
