@@ -69,18 +69,23 @@ Text large_swatch(const Text& small) {
 }
 
 Text colour_id(const Item& item, const Text& colour) {
-  const Text id = text_between_markers(colour, "data-defaultAsin=\"", "\"");
-  if (!id.empty()) return id;
+  for (const View mark : {"data-defaultAsin=\"", "data-asin=\""})
+    if (const Text id = text_between_markers(colour, mark, "\""); !id.empty()) return id;
   if (contains(colour, "data-dp-url=\"\"")) return item.id;
   return id_in_link(replace(colour, "\"", "#"), "/dp/", "/gp/product/");  // a link ends at its quote
 }
 
 // Sizes are listed like colours where an item has no colours.
+std::vector<Text> choices(View page) {
+  const Text kind = contains_any(page, {"color_name_", "row-color_name"}) ? "color_name" : "size_name";
+  for (const Text tag : {"<li", "<div"})
+    if (auto found = entries(page, tag + " id=\"" + kind + "_", "</li>"); !found.empty()) return found;
+  return entries(inside_div(page, "id=\"inline-twister-row-" + kind + "\""), "<li", "</li>");
+}
+
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  const Text mark = contains(item.page, "color_name_") ? " id=\"color_name_" : " id=\"size_name_";
-  const View tag = contains(item.page, "<li" + mark) ? "<li" : "<div";
   std::vector<RemotePicture> colours;
-  for (const Text& colour : entries(item.page, Text(tag) + mark, "</li>")) {
+  for (const Text& colour : choices(item.page)) {
     const View name = contains(colour, "to select") ? "to select" : "alt=\"";
     const Text told = trim(before(piece(colour, name, "\""), ".jpg")), id = colour_id(item, colour);
     const auto swatches = shown_pictures(colour);
@@ -115,6 +120,8 @@ std::vector<Video> description_videos(Item& item) {
 
 Text features(View page) {
   const Text block = inside_div(page, "id=\"feature-bullets\"");  // other lists may stand in front
+  const Text facts = inside_div(page, "id=\"productFactsDesktopExpander\"");
+  if (block.empty() && !facts.empty()) return facts.substr(facts.find('>') + 1);
   const Text list =
       block.empty() ? piece(page, "a-vertical a-spacing-none\"", "</ul>") : piece(block, "<ul", "</ul>");
   if (list.empty()) return {};
@@ -136,20 +143,33 @@ Text told_in(View page) {
           piece(page, "productDescriptionWrapper%22%3E", "%3Cdiv%20class%3D%22emptyClear%22%3E");
       !html.empty())
     return page_bytes_to_text(url_decode(html));
-  Text html;
-  for (const Text& part : entries(page, "aplus-3p-fixed-width\">", "")) html += inside_div(">" + part, ">");
-  if (!html.empty()) return html;
-  return text_between_markers(page, "bucketDivider\"/>", "<div id=\"important-information_feature_div\">");
+  return {};
 }
 
-// The features, and of the rest only the pictures where it has some.
-Text description(Item& item) {
-  Text html = remove_parts(told_in(item.page), "<noscript>", "</noscript>");
-  if (html.empty()) html = text_between_markers(item.page, "Product details", "<!--rbd-->");
+// Pictures with texts beside them, below what is told.
+Text shown_below(View page) {
+  Text html;
+  for (const Text& block : inside_each(page, "id=\"aplus\"")) html += block.substr(block.find('>') + 1);
+  if (!html.empty()) return html;
+  for (const Text& part : entries(page, "aplus-3p-fixed-width\">", "")) html += inside_div(">" + part, ">");
+  return html;
+}
+
+Text pictures_or_text(View part) {
+  const Text html = remove_parts(part, "<noscript>", "</noscript>");
   std::vector<RemotePicture> found;
   for (const ShownPicture& picture : shown_pictures(html, {"grey-pixel"})) found.push_back({picture.address});
-  return features(item.page) + "\r\n<br><br><!--Kolvane Tarnell软件-->\r\n" +
-         (found.empty() ? html : picture_lines(found));
+  return found.empty() ? html : picture_lines(found);
+}
+
+Text description(Item& item) {
+  const View page = item.page;
+  Text html = pictures_or_text(told_in(page)) + pictures_or_text(shown_below(page));
+  if (html.empty())
+    html = pictures_or_text(
+        text_between_markers(page, "bucketDivider\"/>", "<div id=\"important-information_feature_div\">"));
+  if (html.empty()) html = pictures_or_text(text_between_markers(page, "Product details", "<!--rbd-->"));
+  return features(page) + "\r\n<br><br><!--Kolvane Tarnell软件-->\r\n" + html;
 }
 
 void write_more(Item& item) {

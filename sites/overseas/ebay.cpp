@@ -11,10 +11,19 @@ Text in_large(const Text& address) {
   return std::regex_replace(address, std::regex("_\\d{1,4}\\."), "_10.");
 }
 
+// Newer pages. Their pictures come in either format, and are all saved as .jpg.
+std::vector<RemotePicture> carousel(View page) {
+  std::vector<RemotePicture> found = pictures(page, {.each = "data-zoom-src=\""});
+  for (RemotePicture& picture : found)
+    picture = {.url = replace(picture.url, ".webp", ".jpg"), .otherwise = picture.url};
+  return found;
+}
+
 std::vector<RemotePicture> main_pictures(Item& item) {
   std::vector<RemotePicture> found = pictures(
       piece(item.page, "lst icon", "</ul>"),
       {.each = " src=\"", .rewrites = {{"/images/g/", "/00/s/ODAwWDgwMA==/z/"}, {"/s-l64", "/$_10"}}});
+  if (found.empty()) found = carousel(item.page);
   if (found.empty())
     found = pictures(item.page, {.each = "twitter:image\" content=\"", .rewrites = {{"\\u002F", "/"}}});
   for (RemotePicture& picture : found) picture.url = in_large(picture.url);
@@ -31,14 +40,20 @@ Text without_counters(Text html) {
   return html;
 }
 
+Text description_address(View page) {
+  for (const Text& tag : entries(page, "<iframe", ">"))
+    if (contains(tag, "desc_ifr")) return text_between_markers(tag, "src=\"", "\"");
+  return {};
+}
+
 Text description(Item& item) {
-  const Text frame = piece(item.page, "id=\"desc_ifr\"", ">");
-  const Text address = text_between_markers(frame, "src=\"", "\"");
+  const Text address = description_address(item.page);
   if (address.empty())
     return piece(item.page, "<div id=\"desc_div\" class=\"\">",
                  "<div id=\"qaCntId\" class=\"vi-plc-hldr\"></div>");
   const Text page = item.ask(address, {"ds_div", any_html});
-  const Text html = piece(page, "<div id=\"ds_div\">", "</table><span id=\"closeHtml\"></span>");
+  const Text end = "</table><span id=\"closeHtml\"></span>";
+  const Text html = text_between_markers(page + end, "<div id=\"ds_div\">", end);  // copies hold it again
   return without_counters(html.empty() ? page : html);
 }
 
