@@ -58,10 +58,11 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 Text description(Item& item) {
   const View script = "<script type=\"text/javascript\"> ";
-  const bool is_article = !contains(item.page, "rich-text-description\"");
+  const Text page = replace(item.page, "J-rich-text-description", "");  // the same block, by its id
+  const bool is_article = !contains(page, "rich-text-description\"");
   const Text mark = is_article ? "article richtext richtext-detail AE:disable\"" : "rich-text-description\"";
-  Text html = piece(item.page, mark, is_article ? View("</article>") : script);
-  if (contains(html, "</body", Case::any)) html = inside_div(item.page, mark);
+  Text html = piece(page, mark, is_article ? View("</article>") : script);
+  if (contains(html, "</body", Case::any)) html = inside_div(page, mark);
   return remove_parts(html.substr(std::min(html.find('>'), html.size() - 1) + 1), "<noscript>",
                       "</noscript>");
 }
