@@ -1,38 +1,59 @@
-// VVIC: a clothing market. Colour names stand in a script, in the order of the colour pictures.
+// VVIC: a clothing market. Colour names stand in the order of the colour pictures. Newer pages are empty
+// until their scripts have asked for the item.
 #include "sites/common/site.h"
+
+namespace {
+
+void read_page(Item& item) {
+  if (!contains(item.page, "thumblist"))
+    item.page = item.ask("//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail",
+                         {"\"imgs\""});
+  const Text title = before(piece(item.page, "<title>", "</"), " - ");
+  item.title =
+      rewritten(title.empty() ? json_value(item.page, "title") : title, {{"/", "／"}, {"真实档口一手货源"}});
+  item.article_number = item.item_code = text_between_markers(item.page, "value ff-arial\">", "</");
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto found = pictures(piece(item.page, "thumblist", "tb-pic-main"),
+                        {.each = "src=\"//", .rewrites = {{"_60x60.jpg"}}, .cut_at = {"?"}});
+  if (found.empty())
+    for (const Text& url : split(json_value(item.page, "imgs"), ",")) found.push_back({url});
+  return found;
+}
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  auto colours = pictures(
+      replace(piece(item.page, "color-choice", "</ul>"), "\\", ""),
+      {.each = "src=\"", .rewrites = {{"_40x40.jpg"}, {"?x-oss-process=image/resize,mfit,h_40,w_40"}}});
+  if (colours.empty())
+    for (const Text& url : json_items(json_value(item.page, "color_pics"))) colours.push_back({url});
+  Text told = text_between_markers(item.page, "_COLOR = '", "'");
+  if (told.empty()) told = json_value(item.page, "color");
+  const auto names = split(told, ",");
+  if (contains(told, ",") && names.size() < colours.size()) return colours;  // whose is whose?
+  for (std::size_t i = 0; i < std::min(names.size(), colours.size()); ++i) colours[i].name = names[i];
+  return colours;
+}
+
+Text description(Item& item) {
+  const Text html = piece(item.page, "descTemplate\">", "</script>");
+  return html.empty() ? json_value(json_value(item.page, "item_desc"), "desc") : html;
+}
+
+}  // namespace
 
 extern const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
-    .page = {.marker = "搜款"},
-    .read_page =
-        [](Item& item) {
-          item.title = rewritten(before(piece(item.page, "<title>", "</"), " - "),
-                                 {{"/", "／"}, {"真实档口一手货源"}});
-          item.article_number = item.item_code = text_between_markers(item.page, "value ff-arial\">", "</");
-        },
+    .read_page = read_page,
     .main_videos =
         [](Item& item) {
           return std::vector{Video{text_between_markers(item.page, "_ITEMVIDEO = '", "'"), "00"}};
         },
-    .main_pictures =
-        [](Item& item) {
-          return pictures(piece(item.page, "thumblist", "tb-pic-main"),
-                          {.each = "src=\"//", .rewrites = {{"_60x60.jpg"}}, .cut_at = {"?"}});
-        },
-    .sku_pictures =
-        [](Item& item) {
-          auto colours =
-              pictures(replace(piece(item.page, "color-choice", "</ul>"), "\\", ""),
-                       {.each = "src=\"",
-                        .rewrites = {{"_40x40.jpg"}, {"?x-oss-process=image/resize,mfit,h_40,w_40"}}});
-          const Text told = text_between_markers(item.page, "_COLOR = '", "'");
-          const auto names = split(told, ",");
-          if (contains(told, ",") && names.size() < colours.size()) return colours;  // whose is whose?
-          for (std::size_t i = 0; i < std::min(names.size(), colours.size()); ++i) colours[i].name = names[i];
-          return colours;
-        },
+    .main_pictures = main_pictures,
+    .sku_pictures = sku_pictures,
     .sku = {.limit_width = false},
-    .description = [](Item& item) { return piece(item.page, "descTemplate\">", "</script>"); },
+    .description = description,
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };

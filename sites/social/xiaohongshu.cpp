@@ -1,7 +1,9 @@
-// Xiaohongshu's store: the page holds the goods as data.
+// Xiaohongshu's store: older pages hold the goods as data, newer ones ask an interface for it.
 #include "sites/common/site.h"
 
-extern const Site download_xiaohongshu_goods{
+namespace {
+
+const Site older_page{
     .key = "xiaohongshu",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/goods/"); },
     .page = {.marker = "splId"},
@@ -27,3 +29,35 @@ extern const Site download_xiaohongshu_goods{
         },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };
+
+const Site newer_page{
+    .key = "xiaohongshu",
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/goods-detail/"); },
+    .page = {.request =
+                 [](Item& item) {
+                   return Request{.url =
+                                      "https://" + item.host("interface", "mall.xiaohongshu.com") +
+                                      "/api/store/jpd/edith/detail/h5/toc?version=0.0.5&item_id=" + item.id};
+                 },
+             .marker = "carouselH5"},
+    .read_page =
+        [](Item& item) {
+          item.title = replace(json_value(json_value(item.page, "descriptionH5"), "name"), "/", "／");
+          item.article_number = item.item_code = na(item.id);
+        },
+    .main_pictures =
+        [](Item& item) { return pictures(json_value(item.page, "carouselH5"), {.each = "\"url\":\""}); },
+    .description =
+        [](Item& item) {
+          const Text details = json_value(item.page, "graphicDetailsV4");
+          const Text words = replace(json_value(details, "description"), "\n", "<br>");
+          return words + picture_lines(pictures(details, {.each = "\"url\":\""}));
+        },
+    .description_rules = {.own_schemes = true},
+};
+
+}  // namespace
+
+Outcome download_xiaohongshu_goods(const ItemRun& run) {
+  return run_item(contains(run.batch.current_link, "/goods-detail/") ? newer_page : older_page, run);
+}

@@ -3,8 +3,28 @@
 
 namespace {
 
+// Newer pages hold more than the note.
+Text note_in(View page) {
+  const Text note = json_value(json_value(page, "noteDetailMap"), "note");
+  return note.empty() ? Text(page) : note;
+}
+
+std::vector<Video> video(Item& item) {
+  Text address = json_string_behind(item.page, "\"video\":\"");
+  const Text film = json_value(note_in(item.page), "video");
+  for (const Text& format : {json_value(film, "h264"), film})
+    if (address.size() <= 10) address = json_value(format, "masterUrl");
+  return {{address, item.title}};
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto found = pictures(piece(item.page, "images\":[{", "}]"), {.each = "\"original\":\""});
+  if (found.empty()) found = pictures(note_in(item.page), {.each = "\"urlDefault\":\""});
+  return found;
+}
+
 void write_text(Item& item) {
-  const Text text = replace(json_value(item.page, "desc"), "\n", "\r\n");
+  const Text text = replace(json_value(note_in(item.page), "desc"), "\n", "\r\n");
   item.write(item.folder(), item.title + ".txt", text);
 }
 
@@ -12,23 +32,16 @@ void write_text(Item& item) {
 
 extern const Site download_xiaohongshu_note{
     .key = "xiaohongshu_note",
-    .page = {.marker = "images\":[{"},
+    .page = {.marker = "\"desc\":"},
     .read_page =
         [](Item& item) {
           const Text title = contains(item.page, "<title>") ? piece(item.page, "<title>", "</")
                                                             : json_value(item.page, "headline");
-          item.title = rewritten(title, {{"/", "／"}, {"_小红书"}, {"小红书"}});
+          item.title = rewritten(title, {{"/", "／"}, {" - 小红书"}, {"_小红书"}, {"小红书"}});
           item.article_number = item.item_code = na(item.id);
         },
     .article = true,
-    .main_videos =
-        [](Item& item) {
-          const Text address = json_string_behind(item.page, "\"video\":\"");
-          return std::vector{Video{address.size() > 10 ? address : "", item.title}};
-        },
-    .main_pictures =
-        [](Item& item) {
-          return pictures(piece(item.page, "images\":[{", "}]"), {.each = "\"original\":\""});
-        },
+    .main_videos = video,
+    .main_pictures = main_pictures,
     .extra = write_text,
 };

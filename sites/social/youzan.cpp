@@ -1,26 +1,53 @@
-// Youzan: shops in WeChat. The description may lie in a script until the page shows it.
+// Youzan: shops in WeChat. The description may lie in a script until the page shows it; of newer pages only
+// their interface is known, which has none.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
+namespace {
+
+constexpr View pictures_mark = "swiper-pagination-list";  // older pages have it
+
+void read_page(Item& item) {
+  if (!contains(item.page, pictures_mark))
+    item.page = item.ask("https://" + item.host("interface", "h5.youzan.com") +
+                             "/wscgoods/tee-app/detail-v2.json?alias=" + item.id,
+                         {"\"goodsData\""});
+  const Text title = piece(item.page, "goods-title\">", "</");
+  item.title = rewritten(title.empty() ? json_value(json_value(item.page, "goods"), "title") : title,
+                         {{"/", "／"}, {"  ", " "}});
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto found = pictures(inside_div(item.page, pictures_mark),
+                        {.each = "src=\"", .rewrites = {{"!100x100.jpg", "", Case::any}}});
+  if (found.empty())
+    for (const Text& url : json_values(json_value(json_value(item.page, "goods"), "pictures"), "url"))
+      found.push_back({url});
+  return found;
+}
+
+Text description(Item& item) {
+  if (!contains(item.page, pictures_mark)) {
+    ++item.outcome.failed;
+    item.remark("有赞没有给出描述，请在商品页查看。");
+  }
+  return replace(without_wrapper(inside_div(item.page, "rich-text\">"), "script"), "!730x0.jpg", "",
+                 Case::any);
+}
+
+}  // namespace
+
 extern const Site download_youzan_goods{
     .key = "youzan",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "?alias=", "&alias="); },
-    .page = {.marker = "有赞"},
-    .read_page =
+    .prepare =
         [](Item& item) {
-          item.title = rewritten(piece(item.page, "goods-title\">", "</"), {{"/", "／"}, {"  ", " "}});
+          item.id = id_in_link(item.link, "?alias=", "&alias=");
+          if (item.id.empty()) item.id = id_in_link(item.link, "/detail/");
         },
+    .read_page = read_page,
     .beside_others = true,
     .mark_title = MarkTitle::own_or_id,
-    .main_pictures =
-        [](Item& item) {
-          return pictures(inside_div(item.page, "swiper-pagination-list"),
-                          {.each = "src=\"", .rewrites = {{"!100x100.jpg", "", Case::any}}});
-        },
-    .description =
-        [](Item& item) {
-          return replace(without_wrapper(inside_div(item.page, "rich-text\">"), "script"), "!730x0.jpg", "",
-                         Case::any);
-        },
+    .main_pictures = main_pictures,
+    .description = description,
     .description_rules = {.late_attribute = "data-origin-src", .rewrites = paragraphs_as_lines()},
 };

@@ -133,4 +133,21 @@ TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
   }
 }
 
+TEST(Sources, WhatNoAnswerHoldsIsMissing) {
+  TestShop shop("none");
+  shop.page("shop1.youzan.com/wscgoods/detail/3nv", "<title>有赞</title><div id=\"app\"></div>");
+  shop.page(
+      "h5.youzan.com/wscgoods/tee-app/detail-v2.json?alias=3nv",
+      R"({"code":0,"data":{"shop":{"title":"米铺"},"goodsData":{"goods":{"title":"大米/5kg","pictures":[)"
+      R"({"width":800,"url":"https://img.yzcdn.cn/a.jpg"},{"url":"https://img.yzcdn.cn/b.png"}]}}}})");
+  ItemWorld world;
+  const Outcome outcome =
+      world.run(download_youzan_goods, "https://shop1.youzan.com/wscgoods/detail/3nv?x=1");
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 1);
+  EXPECT_TRUE(contains(world.status_lines.back(), "描述"));
+  const std::string folder = gbk_to_utf8("大米／5kg/"), main = folder + gbk_to_utf8("主图/");
+  EXPECT_EQ(world.files(), (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
+}
+
 }  // namespace
