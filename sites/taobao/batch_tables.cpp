@@ -13,6 +13,7 @@ Text attributes(View page) {
   Text text;
   for (const Text& entry : entries(piece(page, "attributes-list\"", "</ul>"), "<li", "</li>"))
     text += decode_entities(strip_html_to_text("<li" + entry)) + " ";
+  for (const auto& [name, value] : item_facts(page)) text += name + ":" + value + " ";
   return trim(text);
 }
 
@@ -54,7 +55,7 @@ std::vector<Article> articles_of(const Item& item) {
   };
   const Text own_names = piece(item.page, "propertyMemoMap", "}");  // the seller's
 
-  const std::vector<JsonMember> skus = script_object(item.page, "skuMap");
+  const std::vector<JsonMember> skus = skus_in(item.page);
   const std::size_t place = place_of_colours(skus, articles);
   for (const auto& [ids, sku] : skus) {
     Text colour, size;

@@ -94,7 +94,8 @@ Text seller_place(Item& item) {
     const Text city = json_string_behind(answer, "sendCity\":\"");
     return city.empty() ? text_between_markers(answer, "location:'", "'") : city;
   }
-  return without_blanks(piece(page, "delivery-addr\">", "</span>"));
+  const Text shown = piece(page, "delivery-addr\">", "</span>");
+  return without_blanks(shown.empty() ? json_value(page, "location") : shown);
 }
 
 // "浙江杭州" or "广东省 汕头市"; a city like 上海 is its own province.
@@ -181,7 +182,8 @@ double item_price(View page) {
 Text seller_nick(const Item& item) {
   Text nick = piece(item.page, "data-nick=\"", "\"");
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
-  if (nick.empty()) nick = json_value(item.page, "storeName");  // AliExpress
+  for (const View key : {"storeName", "sellerLoginId"})  // of AliExpress, and of 1688's newer pages
+    if (nick.empty()) nick = json_value(item.page, key);
   nick = trim(replace(nick, "&nbsp;", ""));
   return decode_entities(contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick);
 }

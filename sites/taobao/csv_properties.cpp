@@ -65,7 +65,7 @@ std::vector<SaleValue> sale_values(View page) {
 }
 
 Text sku_props(View page, const Options& price_rule) {
-  std::vector<JsonMember> skus = script_object(page, "skuMap");
+  std::vector<JsonMember> skus = skus_in(page);
   std::reverse(skus.begin(), skus.end());
   Text props;
   for (const JsonMember& sku : skus) {

@@ -90,12 +90,14 @@ void read_page(Item& item) {
     item.article_number = trim(piece(page, "货号</td><td class=\"de-value\">", "<"));
   if (item.article_number.empty())
     item.article_number = trim(decode_numeric_entities(piece(page, "货号:&nbsp;", "<")));
+  if (item.article_number.empty()) item.article_number = item_fact(page, "货号");
   item.shop_name = seller_nick(item);
   if (const double price = item_price(page); price > 0) item.price = number_text(price);
   if (!contains(item.link, ".1688.")) return;
-  const Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
+  Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
+  if (colours.empty()) colours = item_fact(page, "颜色");
   Text prices;
-  for (const auto& [name, sku] : script_object(page, "skuMap"))
+  for (const auto& [name, sku] : skus_in(page))
     prices += decode_entities(name) + ":" + json_value(sku, "price") + ";";
   item.more_columns = {replace(decode_entities(colours), ",", "，"), prices};
 }

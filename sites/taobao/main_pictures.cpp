@@ -58,7 +58,8 @@ Gallery main_gallery(View page) {
     if (auto found = gallery_pictures(page, form); !found.empty())
       return {std::move(found), form.named_without_ending};
   }
-  Gallery scripted;  // AliExpress
-  for (const Text& url : json_items(json_value(page, "imagePathList"))) scripted.pictures.push_back({url});
+  Gallery scripted;
+  for (const View list : {"imagePathList", "mainImage"})  // of AliExpress, and of 1688's newer pages
+    for (const Text& url : json_items(json_value(page, list))) scripted.pictures.push_back({url});
   return scripted;
 }

@@ -51,9 +51,30 @@ Video item_video(const Item& item, const Text& address, View ending) {
   return {address, item.id.empty() ? Text{} : item.id + Text(ending)};
 }
 
-std::vector<JsonMember> script_object(View page, View name) {
-  const std::size_t at = find(page, name);
-  return at == npos ? std::vector<JsonMember>{} : json_members(page.substr(at));
+std::vector<JsonMember> skus_in(View page) {
+  constexpr View name = "skuMap";
+  std::vector<JsonMember> found;
+  for (std::size_t at = 0; found.empty() && (at = find(page, name, at)) != npos;) {
+    at += name.size();
+    const View map = page.substr(std::min(page.find_first_not_of("\"' :=\t\r\n", at), page.size()));
+    if (map.starts_with('{')) found = json_members(map);
+    if (map.starts_with('['))  // newer pages of 1688
+      for (Text& sku : json_items(map)) found.push_back({json_value(sku, "specAttrs"), sku});
+  }
+  return found;
+}
+
+std::vector<JsonMember> item_facts(View page) {
+  std::vector<JsonMember> facts;
+  for (const Text& fact : json_items(json_value(page, "featureAttributes")))
+    facts.push_back({json_value(fact, "name"), json_value(fact, "value")});
+  return facts;
+}
+
+Text item_fact(View page, View name) {
+  for (const auto& [fact, value] : item_facts(page))
+    if (fact == name) return value;
+  return {};
 }
 
 View without_scheme(View address) {
