@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "visit/helpful_user.h"
+
 namespace {
 
 constexpr int most_failures = 3;  // in a row
@@ -221,13 +223,6 @@ void Collection::tell_the_end() const {
 }
 
 }  // namespace
-
-BrowserPage HelpfulUser::get(const PageRequest& request, std::stop_token stop) {
-  if (!helps_) return {.end = BrowserPage::End::closed};
-  BrowserPage page = pages_.get(request, std::move(stop));
-  helps_ = page.end != BrowserPage::End::closed && page.end != BrowserPage::End::timed_out;
-  return page;
-}
 
 void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
   // Sites that hold back their lists know visitors by their cookies. Those of the user's logins stay.

@@ -22,17 +22,5 @@ struct CrawlRun {
   std::stop_token stop;
 };
 
-// Shows the user logins and checks only as long as he helps.
-class HelpfulUser : public Pages {
- public:
-  explicit HelpfulUser(Pages& pages) : pages_(pages) {}
-  BrowserPage get(const PageRequest&, std::stop_token) override;
-  void forget() override { pages_.forget(); }
-
- private:
-  Pages& pages_;
-  bool helps_ = true;
-};
-
 // `list`: what was found before. The last status line says what came of it all.
 void collect_links(const CrawlRun&, const std::vector<Search>&, View list);

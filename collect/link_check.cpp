@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "collect/routes.h"
+#include "visit/helpful_user.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "platform/socket.h"
 #include "toolkit/picture.h"
+#include "visit/alibaba.h"
 
 namespace {
 
@@ -30,20 +31,22 @@ bool is_login(View piece) {
   return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
-bool is_login_address(View address) {
-  const Text host = host_of(address);
-  return host.starts_with("login.") || host.starts_with("passport.");
-}
-
 // It may come as a JSON string, and begin with plain words.
 bool is_html(View text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
   if (text.starts_with('"')) text.remove_prefix(1);
-  const bool is_json = text.starts_with('{') || text.starts_with('[');
+  // Listings begin with "[Free shipping]", too.
+  const bool is_json =
+      text.starts_with('{') || text.starts_with("[{") || text.starts_with("[\"") || text.starts_with("[]");
   return text.starts_with('"') || (!is_json && contains_any(text, {"<", "\\u003c"}, Case::any));
 }
 
 }  // namespace
+
+bool is_login_address(View address) {
+  const Text host = host_of(address);
+  return host.starts_with("login.") || host.starts_with("passport.");
+}
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
@@ -62,7 +65,8 @@ Visit::Visit(const VisitRun& run, View key, View link)
 
 Answer Visit::send(Request request) {
   request.url = complete_address(page_address, request.url);
-  return http_.send(request, run_.stop, nullptr);
+  return is_alibaba_question(request) ? send_signed(http_, request, page_address, run_.stop)
+                                      : http_.send(request, run_.stop, nullptr);
 }
 
 Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
@@ -83,9 +87,12 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
     }
     if (!answer.ok() && !answer.try_later()) break;
     if (gate.stands && answer.ok() && gate.stands(page)) {
-      gate_closed_ |= shown++ == gate.times || settings_.store.batch.passes_over_checks ||
-                      browser(gate.show(page)).end != BrowserPage::End::ready;
-      if (gate_closed_) break;
+      if (gate_closed_) break;  // who closes the window may have passed all the same
+      PageRequest shown_page = gate.show(page);
+      shown_page.address =
+          complete_address(answer.url, shown_page.address.empty() ? answer.url : shown_page.address);
+      gate_closed_ = shown++ == gate.times || settings_.store.batch.passes_over_checks ||
+                     browser(shown_page).end != BrowserPage::End::ready;
       latest = latest_try();
     } else if (++tries < most_tries) {
       wait(between_tries);

@@ -49,6 +49,7 @@ using Marks = std::vector<Text>;
 // For pieces of HTML without a text of their own: all that is no login. `""` says that there is none.
 inline const Text any_html = "\1html";
 bool holds(View answer, const Marks&);
+bool is_login_address(View);  // a request may be led there
 // For readers that look closer: whether an answer is what was asked for.
 using AnswerTest = std::function<bool(View answer)>;
 

@@ -136,6 +136,7 @@ void Batch::start(View list) {
   if (run_.list_lines != lines(list)) world_.window.list(pending);
   albums_.clear();
   tables_ = std::make_unique<BatchTables>();
+  users_.clear();
   stop_ = {};
   set_state(BatchState::running);
   go_on_after_pause(settings.options.pause);
@@ -216,18 +217,19 @@ void Batch::begin_link(View line) {
     ++run_.items_done;
     return go_on_after_pause(1);
   }
-  run_item(job.worker);
+  run_item(job);
 }
 
-void Batch::run_item(Worker worker) {
+void Batch::run_item(const Job& job) {
   item_runs_ = true;
-  worker_ = std::async(std::launch::async, [this, worker, stop = stop_.get_token()] {
+  HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
+  worker_ = std::async(std::launch::async, [this, worker = job.worker, &user, stop = stop_.get_token()] {
     Outcome outcome;
     try {
       const BatchBehaviourSettings options = host_->settings().store.batch;
       if (options.frees_memory) release_memory();
       if (!options.keeps_cookies) world_.pages.forget();
-      outcome = worker({{*host_, world_.http, world_.pages, stop}, folders_, *tables_, run_});
+      outcome = worker({{*host_, world_.http, user, stop}, folders_, *tables_, run_});
     } catch (...) {
       host_->status("（" + run_.link_number_text + "）下载时出错了！");
     }

@@ -3,11 +3,13 @@
 // Everything here is called on the thread that the window lives on.
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 
 #include "app/batch/history.h"
 #include "platform/desktop.h"
 #include "sites/routes.h"
+#include "visit/helpful_user.h"
 
 enum class BatchState { idle, running, stopping };  // 按钮2: 立即下载, 停止, 正在停止中……
 
@@ -72,7 +74,7 @@ class Batch {
   void next_line();
   void begin_subfolder(View name);
   void begin_link(View line);
-  void run_item(Worker);
+  void run_item(const Job&);
   void item_ended(const Outcome&);
   void note_gaps(const Path& save_folder);
   void end_of_list();
@@ -85,6 +87,7 @@ class Batch {
   History history_;
   FolderBook folders_;
   std::unique_ptr<BatchTables> tables_;
+  std::map<const Route*, HelpfulUser> users_;  // whoever doesn't sign in to a shop is not asked for each link
   BatchState state_ = BatchState::idle;
   BatchRunState run_;  // never changes while an item runs
   int known_ = 0;

@@ -63,7 +63,7 @@ PageVisit::~PageVisit() {
 
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
-  if (Clock::now() > limit_) return end(closed_ ? End::closed : End::timed_out);
+  if (Clock::now() > limit_) return end(closed_ || user_acts_ ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (Clock::now() > look_at_) look();
 }

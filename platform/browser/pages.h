@@ -31,7 +31,13 @@ struct PageRequest {
 };
 
 struct BrowserPage {
-  enum class End { ready, closed, stopped, timed_out, unreachable };
+  enum class End {
+    ready,
+    closed,  // by the user, or he didn't do what the page wants
+    stopped,
+    timed_out,
+    unreachable
+  };
   End end = End::timed_out;
   Text source{};   // empty unless ready
   Text address{};  // where the page ended up

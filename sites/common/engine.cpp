@@ -6,12 +6,22 @@
 
 namespace {
 
+constexpr View behind_wall = "这个商店要求登录或验证，链接已保留！";
+
 bool show_page(Work& work) {
   const BrowserPage shown = work.browser(work.site.page.browser(work));
   work.outcome.page_found = shown.end == BrowserPage::End::ready;
   work.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
+  if (shown.end == BrowserPage::End::closed) work.not_found = behind_wall;
   if (work.outcome.page_found) work.page_address = shown.address;
   return work.outcome.page_found;
+}
+
+// Who signs in or passes the check has done so for the links that follow, too.
+void pass_wall(Work& work) {
+  work.page.clear();
+  work.not_found = behind_wall;
+  if (!work.settings().store.batch.passes_over_checks) show_page(work);
 }
 
 void fetch_page(Work& work) {
@@ -28,6 +38,7 @@ void fetch_page(Work& work) {
     if (!answer.url.empty()) work.page_address = answer.url;
     // An error page may hold the shop's name, too.
     work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+    if (fetch.wall && (is_login_address(answer.url) || fetch.wall(work.page))) return pass_wall(work);
     work.outcome.page_found = holds(fetch.marker);
     if (work.outcome.page_found) return;
     if (answer.gone() || contains(work.page, "商品已下架")) {  // nothing that the user could pass

@@ -66,7 +66,8 @@ struct PageFetch {
   Text marker{};                            // "": any answer that is not empty will do
   Text second_marker{};                     // after the last try a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
-  bool browser_first = false;               // … or before any other request
+  bool browser_first = false;               // … or before any other request …
+  bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came
   bool relay = false;                       // asked then, too, where the user has named one; also by ask()
 };
 

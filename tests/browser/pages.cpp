@@ -175,7 +175,7 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(std::move(closed)).end, End::closed);
 
   EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", {.ready = holds("there")})).end, End::timed_out);
-  EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", shown)).end, End::timed_out);
+  EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", shown)).end, End::closed) << "the user is away";
   EXPECT_EQ(Service::answer(service.ask("http://127.0.0.1:1/")).end, End::unreachable);
 
   std::stop_source stop;

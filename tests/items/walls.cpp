@@ -1,0 +1,85 @@
+// Logins and checks that stand in front of pages and answers.
+#include <gtest/gtest.h>
+
+#include "tests/items/test_site.h"
+#include "toolkit/digest.h"
+#include "visit/alibaba.h"
+
+namespace {
+
+const Text item_link = "http://www.test.com/item?id=7";
+const Text wall =
+    R"(<script>var jump="https://www.test.com/_____tmd_____/page/login_jump?rand=1";location.href=jump;</script>)";
+
+// Who signs in, or closes the window.
+struct User : ItemWorld {
+  BrowserPage get(const PageRequest& request, std::stop_token) override {
+    shown.push_back(request.address);
+    if (!signs_in) return {.end = BrowserPage::End::closed};
+    return {BrowserPage::End::ready, page, request.address};
+  }
+  bool signs_in = true;
+  Text page = test_page("Dress", "//img.test.com/1.jpg");
+  std::vector<Text> shown;
+};
+
+TEST(Walls, InFrontOfAnItemAreShownAtOnce) {
+  Site site = test_site();
+  site.page.browser = [](Item& item) { return PageRequest{item.link}; };
+  site.page.wall = is_alibaba_wall;
+  for (const bool signs_in : {true, false}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", wall);
+    User user;
+    user.signs_in = signs_in;
+    EXPECT_EQ(user.run(site, item_link).finished(), signs_in);
+    EXPECT_EQ(user.shown, std::vector<Text>{item_link});
+    EXPECT_EQ(shop.requests_for("www.test.com/item"), 1);
+    EXPECT_EQ(user.files().contains(to_path("Dress/主图/1.jpg")), signs_in);
+    EXPECT_EQ(contains(user.status_lines.back(), "这个商店要求登录或验证"), !signs_in);
+  }
+}
+
+// As the sites' own pages sign their questions.
+struct Answers : Visit {
+  explicit Answers(User& user) : Visit({user, *user.http, user, {}}, "", item_link) {}
+  Text ask() {
+    return read(alibaba_question("h5api.m.test.com", "mtop.test.get", "1.0", R"({"id":"7"})"),
+                alibaba_answers, alibaba_gate())
+        .text;
+  }
+};
+
+TEST(Walls, AQuestionIsSignedWithTheCookieThatTheFirstAnswerBrings) {
+  TestShop shop("none");
+  const Text question = "h5api.m.test.com/h5/mtop.test.get/1.0/";
+  shop.page(question, R"(mtopjsonp1({"ret":["SUCCESS::调用成功"],"data":{"title":"连衣裙"}}))");
+  shop.once(question, {.body = R"(mtopjsonp1({"ret":["FAIL_SYS_TOKEN_EMPTY::令牌为空"],"data":{}}))",
+                       .headers = {"Set-Cookie: _m_h5_tk=ab12_1700000000; Domain=test.com; Path=/"}});
+  User user;
+  EXPECT_EQ(json_value(Answers(user).ask(), "title"), "连衣裙");
+  const SeenRequest last = shop.requests().back();
+  const Text time = piece(last.path, "&t=", "&");
+  EXPECT_EQ(piece(last.path, "&sign=", "&"), md5("ab12&" + time + R"(&12574478&{"id":"7"})"));
+  EXPECT_EQ(shop.requests().size(), 2u);
+}
+
+TEST(Walls, TheUserPassesTheCheckInFrontOfAnAnswer) {
+  const Text question = "h5api.m.test.com/h5/mtop.test.get/1.0/", check = "/test/_____tmd_____/punish?x5=1";
+  const Text refusal = R"(mtopjsonp1({"ret":["FAIL_SYS_USER_VALIDATE","RGV587_ERROR::SM"],"data":{"url":")" +
+                       check + R"("}}))";
+  for (const bool signs_in : {true, false}) {
+    TestShop shop("none");
+    shop.page(question, refusal);
+    if (signs_in) {
+      shop.page(question, R"(mtopjsonp1({"ret":["SUCCESS::调用成功"],"data":{}}))");
+      shop.once(question, {.body = refusal});
+    }
+    User user;
+    user.signs_in = signs_in;
+    EXPECT_EQ(Answers(user).ask().empty(), !signs_in);
+    EXPECT_EQ(user.shown, std::vector<Text>{"https://h5api.m.test.com" + check});
+  }
+}
+
+}  // namespace

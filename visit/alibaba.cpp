@@ -1,0 +1,74 @@
+#include "visit/alibaba.h"
+
+#include "toolkit/clock.h"
+#include "toolkit/digest.h"
+
+namespace {
+
+constexpr View key = "12574478";  // the one that the sites' pages have
+constexpr View values_begin = "&data=";
+
+// Only the front part of the cookie signs; behind it stands how long it holds.
+Text token_for(View host, const CookieJar& cookies) {
+  for (const Cookie& cookie : cookies.all()) {
+    const View domain = View(cookie.domain).substr(cookie.domain.starts_with('.'));
+    const bool holds = host == domain || host.ends_with("." + Text(domain));
+    if (cookie.name == "_m_h5_tk" && holds) return before(cookie.value, "_");
+  }
+  return {};
+}
+
+Request signed_question(Request question, const CookieJar& cookies) {
+  const Text time = std::to_string(current_time_millis());
+  const Text values = url_decode(piece(question.url, values_begin, ""));
+  const Text signature =
+      md5(token_for(host_of(question.url), cookies) + "&" + time + "&" + Text(key) + "&" + values);
+  question.url = replace(question.url, "&api=", "&t=" + time + "&sign=" + signature + "&api=");
+  return question;
+}
+
+}  // namespace
+
+const Marks alibaba_answers{"\"SUCCESS",        "FAIL_SYS_TOKEN_",   "FAIL_SYS_UNAUTHORIZED", "FAIL_SYS_API_",
+                            "FAIL_SYS_ILEGEL_", "FAIL_SYS_ILLEGAL_", "FAIL_SYS_SESSION_",     "\"FAIL_BIZ_"};
+
+bool is_alibaba_wall(View answer) {
+  return contains_any(answer, {"_____tmd_____", "rgv587_flag", "RGV587_ERROR", "FAIL_SYS_USER_VALIDATE"});
+}
+
+bool asks_alibaba_user(View page) {
+  return is_alibaba_wall(page) ||
+         contains_any(page,
+                      {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity", "login-form",
+                       "fm-login", "咱是正常人", "Please input captcha", "发现您的网络环境有异常"}) ||
+         contains(page, "<title>X5</title>", Case::any);
+}
+
+Gate alibaba_gate(View hint) {
+  const PageProfile check{
+      .ready = std::not_fn(asks_alibaba_user), .needs_user = asks_alibaba_user, .hint = Text(hint)};
+  return {.stands = is_alibaba_wall, .show = [=](View answer) {
+            return PageRequest{json_value(answer, "url"), check};
+          }};
+}
+
+Request alibaba_question(View host, View name, View version, View values) {
+  const Text interface(name), number(version);
+  return {.url = "https://" + Text(host) + "/h5/" + interface + "/" + number +
+                 "/?jsv=2.6.1&appKey=" + Text(key) + "&api=" + interface + "&v=" + number +
+                 "&type=jsonp&dataType=jsonp&callback=mtopjsonp1" + Text(values_begin) + url_encode(values)};
+}
+
+bool is_alibaba_question(const Request& request) {
+  return contains(request.url, "/h5/mtop.") && !contains(request.url, "&sign=");
+}
+
+// The first answer may only bring the cookie that the next question is signed with.
+Answer send_signed(Http& http, const Request& question, View page_address, std::stop_token stop) {
+  Request request = question;
+  request.headers.push_back("Referer: " + Text(page_address));
+  Answer answer;
+  for (int i = 0; i < 2 && (i == 0 || contains(answer.body, "FAIL_SYS_TOKEN_")); ++i)
+    answer = http.send(signed_question(request, http.cookies()), stop);
+  return answer;
+}

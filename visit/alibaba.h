@@ -1,0 +1,23 @@
+#pragma once
+// What all of Alibaba's sites have in common: the login or check that stands in front of their pages, and the
+// interfaces that these pages ask.
+#include "visit/visit.h"
+
+// A login or a check in place of a page or an answer …
+bool is_alibaba_wall(View answer);
+// … and as the browser shows it.
+bool asks_alibaba_user(View page);
+// The user passes what stands in front of an answer. `hint` is the caption of the window.
+Gate alibaba_gate(View hint = "请按提示登录或完成验证");
+
+// A question to an interface, with its values as JSON. Visit signs it whenever it is sent, as the sites' own
+// pages do.
+Request alibaba_question(View host, View name, View version, View values);
+// It answered, or lets nobody in by this way.
+extern const Marks alibaba_answers;
+inline bool is_closed_way(View answer) {
+  return !answer.empty() && !contains(answer, "\"SUCCESS");
+}
+
+bool is_alibaba_question(const Request&);
+Answer send_signed(Http&, const Request&, View page_address, std::stop_token);
