@@ -39,7 +39,7 @@ Text description(Item& item) {
       item.ask({.url = "//" + item.host("interface", "m.vmall.com") + "/product/prdDetailInfo.json?&" + sku,
                 .post = true,
                 .body = sku},
-               {"rdDetailInfo", "prddetailinfo", "detail\""});
+               {"rdDetailInfo", "prddetailinfo", "detail\"", "\"success\":true"});
   // The HTML, or an object that holds it.
   const Text key = "prddetailinfo";  // in letters of any case
   const std::size_t at = std::min(find(answer, key, 0, Case::any), answer.size());

@@ -53,6 +53,13 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   return reading.text;
 }
 
+bool Item::may_answer_later(const Text& url) const {
+  const auto known = work().answers.find(url + "\n");
+  if (known == work().answers.end() || !known->second.reading.text.empty()) return false;
+  const Answer& answer = known->second.reading.answer;
+  return answer.ok() || answer.try_later();
+}
+
 void Item::remark(View text) {
   work().last_remark = text;
 }

@@ -55,7 +55,8 @@ class Item : public Visit {
   const Text& ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
     return ask(Request{.url = Text(url)}, marks, lacking);
   }
-  void remark(View);  // the item's last status, when it lacks something
+  bool may_answer_later(const Text& url) const;  // where ask() got nothing
+  void remark(View);                             // the item's last status, when it lacks something
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing

@@ -1,5 +1,7 @@
 // Suning: the link tells shop and item. The description stands in the page in one of three forms, or an
 // interface gives it; another one gives the reviews.
+#include <algorithm>
+
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
@@ -64,12 +66,18 @@ Text description_from_interface(Item& item) {
   const Text usual = "000000000" + item.id, whole = eighteen_digits(item.id), shop = item.value("shop code");
   std::vector<Text> places{usual + "_" + shop, usual + "_"};
   if (whole.size() < usual.size()) places.push_back(whole + "_" + shop);
+  const auto ask = [&](const Text& place, Lacking lacking) -> const Text& {
+    return item.ask(site + place + ".html", {key}, lacking);
+  };
   Text html;
   for (const Text& place : places) {
-    const Lacking lacking = &place == &places.back() ? Lacking::holds : Lacking::is_fine;
-    html = json_value(item.ask(site + place + ".html", {key}, lacking), key);
-    if (html.size() >= 30) break;
+    html = json_value(ask(place, Lacking::is_fine), key);
+    if (html.size() >= 30) return html;
   }
+  // The first one that may still answer decides, else the last one.
+  const auto late = std::ranges::find_if(
+      places, [&](const Text& place) { return item.may_answer_later(site + place + ".html"); });
+  ask(late == places.end() ? places.back() : *late, Lacking::holds);
   return html;
 }
 
@@ -98,7 +106,7 @@ std::vector<Review> review_page(Item& item, int number) {
                              "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") +
                              "-" + eighteen_digits(part) + "-0000000000-total-" + std::to_string(number) +
                              (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList",
-                         {key}),
+                         {key, "returnMsg"}),  // that is all there is behind the last page
                 {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;
   for (const Text& text : json_items(json_value(list, key))) {

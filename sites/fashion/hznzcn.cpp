@@ -39,7 +39,7 @@ extern const Site download_hznzcn_item{
     .page = {.request = item_request, .marker = "hznzcn.com"},
     .read_page = read_page,
     .folder = Folder::template_or_title,
-    .placeholders = {"white.png"},
+    .placeholders = {"/white.png"},
     .main_videos =
         [](Item& item) {
           return std::vector{Video{text_between_markers(item.page, "videourl=\"", "\""), item.title}};

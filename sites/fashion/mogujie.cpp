@@ -31,8 +31,7 @@ Text description(Item& item) {
   if (answer.empty()) return {};
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";
   for (const RemotePicture& picture : pictures(json_unescape(answer)))
-    if (names_picture(picture.url) && !is_unwanted(item.settings(), picture.url))
-      html += picture_lines({picture}) + "<br><br>";
+    if (names_picture(picture.url)) html += picture_lines({picture}) + "<br><br>";
   return html + "</p>";
 }
 

@@ -21,7 +21,7 @@ extern const Site download_ule_item{
         [](Item& item) {
           const Text address = piece(item.page, "listDesc = '商品描述:", "'");
           if (address.empty()) return Text{};
-          const Text page = item.ask(address, {any_html});
+          const Text page = item.ask(address, {"ule", "<img"});
           const Text body = piece(page, "<body>", "</body>");
           return body.empty() ? page : body;
         },

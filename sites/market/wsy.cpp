@@ -29,5 +29,5 @@ extern const Site download_wsy_item{
         },
     .sku = {.limit_width = false},
     .description = [](Item& item) { return piece(item.page, "J_dataloads\">", "</textarea>"); },
-    .description_rules = {.rewrites = {{"&quot;", "\""}, {"&lt;", "<"}, {"&gt;", ">"}}},
+    .description_rules = {.rewrites = {{"&quot;", "\""}, {"&lt;", "<"}, {"&gt;", ">"}, {"&amp;", "&"}}},
 };

@@ -24,8 +24,9 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 Text description(Item& item) {
   const View list = "desc_content";
   Text html;
-  for (const Text& part :
-       json_items(json_value(item.ask(interface(item, "getDetailDesc", "vItemId"), {Text(list)}), list))) {
+  for (const Text& part : json_items(json_value(
+           item.ask(interface(item, "getDetailDesc", "vItemId"), {Text(list), "\"item_detail\":{}"}),
+           list))) {
     const Text picture = json_value(part, "url"), text = json_value(part, "text");
     if (!picture.empty()) {
       html += picture_lines({{picture}}) + "\r\n";

@@ -61,7 +61,7 @@ extern const Site download_xiaomi_youpin_item{
           }
           const Text page = json_value(item.page, "url");
           return page.empty() ? Text{}
-                              : remove_scripts(piece(item.ask(page, {"<body>"}), "<body>", "</body>"));
+                              : remove_scripts(piece(item.ask(page, {any_html}), "<body>", "</body>"));
         },
     .description_rules = {.late_attribute = "data-src"},
     .extra = save_cover,

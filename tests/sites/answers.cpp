@@ -102,6 +102,30 @@ TEST_P(Answers, ThatHoldNothingLetTheLinkGo) {
   }
 }
 
+// Each in the words that the shop has for it.
+TEST(HonestAnswers, ThatThereIsNothingLetTheLinkGo) {
+  const struct {
+    const char* shop;
+    Text address, answer;
+  } cases[] = {
+      {"suning",
+       "review.suning.com/ajax/cluster_review_lists/"
+       "general-c7-000000000000115558-0000000000-total-2-show-10-----reviewList.htm",
+       R"(reviewList({"returnCode":"1","returnMsg":"无评价数据"}))"},
+      {"weidian", "thor.weidian.com/detail/getDetailDesc/1.0",
+       R"({"status":{"code":0,"message":"OK"},"result":{"item_detail":{}}})"},
+      {"vmall", "m.vmall.com/product/prdDetailInfo.json", R"({"code":0,"success":true})"},
+      {"dhgate", "www.dhgate.com/product/specificationInfo.do", "[Free shipping] <b>Summer dress</b>"},
+  };
+  for (const auto& [name, address, answer] : cases) {
+    TestShop shop(name);
+    shop.page(address, answer);
+    const Text link = lines(utf8_to_gbk(read_file(shops() / name / "expected.txt").value()))[0];
+    EXPECT_TRUE(play(link, make_http()).well()) << name;
+    EXPECT_GT(shop.requests_for(address), 0) << name;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Of, Answers, testing::ValuesIn(shops_with("expected.txt")),
                          [](const auto& site) { return "_" + site.param; });
 

@@ -174,6 +174,7 @@ TEST(TaobaoPackage, TellsProvinceAndCity) {
   const std::array<Text, 3> places[]{{"黑龙江哈尔滨", "黑龙江", "哈尔滨"},
                                      {"内蒙古呼和浩特", "内蒙古", "呼和浩特"},
                                      {"河北石家庄", "河北", "石家庄"},
+                                     {"广西壮族自治区 南宁市", "广西", "南宁"},
                                      {"上海", "上海", "上海"}};
   for (const auto& [place, province, city] : places) {
     ShoeShop shop;
