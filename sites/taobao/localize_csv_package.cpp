@@ -5,6 +5,7 @@
 #include "sites/common/csv_package.h"
 #include "sites/common/work.h"
 #include "sites/sites.h"
+#include "toolkit/digest.h"
 #include "toolkit/html.h"
 #include "visit/ahead.h"
 
@@ -16,17 +17,21 @@ constexpr std::size_t npos = View::npos;
 // One picture, and the files that are made of it.
 struct Wanted {
   struct Copy {
-    Path place{};
+    Path folder{};
+    Text name{};
     Kind marks{};
     int number = 0;
+    std::optional<Kind> kind{};  // none: it lies in the package's folder
+    EarlierFile* known = nullptr;
+    Path place{};  // empty: it isn't there
   };
   Text address{};  // "": it comes from this computer
   Path source{};
   std::vector<Copy> copies{};  // the item's own comes last
 
-  bool is_there() const {
-    return std::all_of(copies.begin(), copies.end(), [](const Copy& copy) { return fs::exists(copy.place); });
-  }
+  const Path& file() const { return copies.back().place; }
+  Text package_name() const { return to_text(copies.front().place.stem()); }
+  bool is_there() const { return std::ranges::none_of(copies, &Path::empty, &Copy::place); }
 };
 
 // Where an address stands in a text.
@@ -38,8 +43,8 @@ struct Span {
 // What a column says instead, once the picture is there.
 struct Change {
   Span span;
-  Bytes text;
   std::size_t picture;
+  std::function<Bytes(const Wanted&)> text;
 };
 
 // The ".tbi" files that all items share, and which picture each name stands for.
@@ -72,13 +77,15 @@ struct Row {
     const std::optional<std::size_t> at = package.column(column);
     return at ? record.values[*at].text : missing_column;
   }
-  Path place(Kind kind, const Path& name) const {
-    return folder / to_path(kind_title(work.settings(), kind)) / name;
-  }
+  Path folder_of(Kind kind) const { return folder / to_path(kind_title(work.settings(), kind)); }
 };
 
 Bytes path_in_column(const Path& file) {
   return gbk_to_utf8(path_in_text(file));
+}
+
+Bytes path_of_picture(const Wanted& picture) {
+  return path_in_column(picture.file());
 }
 
 Path path_told(View column) {
@@ -88,34 +95,61 @@ Path path_told(View column) {
 Bytes changed(View text, const std::vector<Change>& changes, const std::vector<Wanted>& pictures) {
   Bytes result;
   std::size_t done = 0;
-  for (const auto& [span, written, picture] : changes) {
+  for (const auto& [span, picture, told] : changes) {
     if (!pictures[picture].is_there()) continue;
-    result.append(text.substr(done, span.begin - done)).append(written);
+    result.append(text.substr(done, span.begin - done)).append(told(pictures[picture]));
     done = span.end;
   }
   return result += text.substr(done);
 }
 
+// Under which its files are noted: two items may show the same picture.
+Text noted_address(const Row& row, const Wanted& picture) {
+  return (picture.address.empty() ? file_address(picture.source) : picture.address) + "#" +
+         std::to_string(row.number);
+}
+
+// What an earlier run brought, or what came along with the package.
+void find_known(Row& row, Wanted& picture) {
+  EarlierFiles& earlier = row.work.earlier;
+  for (Wanted::Copy& copy : picture.copies) {
+    EarlierFile* there = copy.kind ? nullptr : earlier.at(copy.folder / to_path(copy.name));
+    copy.known = there && there->url.empty() ? there : earlier.find(copy.kind, noted_address(row, picture));
+  }
+}
+
+void keep(Row& row, const Wanted& picture, Wanted::Copy& copy, View bytes) {
+  Work& work = row.work;
+  if (copy.known) {
+    if (work.rename(*copy.known, copy.folder, copy.name)) copy.place = copy.known->file;
+    return;
+  }
+  EarlierFile file{.kind = copy.kind, .url = noted_address(row, picture)};
+  file.file = work.place(copy.folder, copy.name, md5(bytes));
+  if (work.store(file, bytes)) copy.place = file.file;
+}
+
 // Up to four at a time. What is there already is not fetched again.
-void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
+void save_pictures(Row& row, std::vector<Wanted>& pictures) {
   struct Made {
-    Answer answer;
+    Answer answer{.status = 200};
     std::vector<Marked> copies{};
   };
   Work& work = row.work;
-  std::vector<const Wanted*> missing;
-  for (const Wanted& picture : pictures)
-    if (!picture.is_there()) missing.push_back(&picture);
-
+  for (Wanted& picture : pictures) find_known(row, picture);
+  const auto is_known = [](const Wanted& picture) {
+    return std::ranges::all_of(picture.copies, [](const Wanted::Copy& copy) { return copy.known; });
+  };
   const auto make = [&](std::size_t i) {
-    const Wanted& picture = *missing[i];
+    const Wanted& picture = pictures[i];
     Made made;
+    if (is_known(picture)) return made;
     if (!picture.address.empty()) {
       made.answer = work.fetch_file(picture.address);
     } else if (std::optional<Bytes> bytes = read_file(picture.source)) {
-      made.answer = {.status = 200, .body = std::move(*bytes)};
+      made.answer.body = std::move(*bytes);
     } else {
-      made.answer = {.status = 404};
+      made.answer.status = 404;
     }
     for (const Wanted::Copy& copy : picture.copies)
       if (made.answer.ok())
@@ -123,12 +157,13 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
                                      {work.run.batch.batch_subfolder, copy.number}));
     return made;
   };
-  work_ahead(missing.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
-    const std::vector<Wanted::Copy>& copies = missing[i]->copies;
-    for (std::size_t k = 0; k < made.copies.size(); ++k)
-      if (!fs::exists(copies[k].place)) work.store({.file = copies[k].place}, made.copies[k].bytes);
+  work_ahead(pictures.size(), files_at_once, make, [&](std::size_t i, const Made& made) {
+    Wanted& picture = pictures[i];
+    for (std::size_t k = 0; k < picture.copies.size(); ++k)
+      if (made.answer.ok())
+        keep(row, picture, picture.copies[k], made.copies.empty() ? Bytes{} : made.copies[k].bytes);
     work.outcome.too_large += !made.copies.empty() && made.copies.back().too_large;
-    if (made.answer.ok()) work.count_new_file();
+    if (!made.copies.empty()) work.count_new_file();
     // A page behind an address that only might have been a picture's is no failure.
     if (!made.answer.ok() && made.answer.end != Answer::End::no_media) work.missed(made.answer);
     return work.going();
@@ -138,7 +173,7 @@ void save_pictures(Row& row, const std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.local_page || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.work.write(row.place(kind, {}), file, Text(saved_page_head).append(html));
+  row.work.write(row.folder_of(kind), file, Text(saved_page_head).append(html));
 }
 
 void localize_description(Row& row) {
@@ -151,15 +186,16 @@ void localize_description(Row& row) {
     if (address.empty() || is_placeholder(address)) continue;
     const auto [picture, is_new] = known.emplace(http_form(address), pictures.size());
     if (is_new) {
-      const Path name = padded(std::ssize(pictures) + 1, 4) + picture_extension_from_url(address);
+      const Text name = padded(std::ssize(pictures) + 1, 4) + picture_extension_from_url(address);
       pictures.push_back({.address = address,
-                          .copies = {{row.place(Kind::description, name), Kind::description,
-                                      row.work.run.batch.items_done}}});
+                          .copies = {{row.folder_of(Kind::description), name, Kind::description,
+                                      row.work.run.batch.items_done, Kind::description}}});
     }
-    const Path& file = pictures[picture->second].copies.back().place;
     changes.push_back({{shown.begin, shown.end},
-                       shown.front + gbk_to_utf8(file_address(file)) + shown.back,
-                       picture->second});
+                       picture->second,
+                       [front = shown.front, back = shown.back](const Wanted& saved) {
+                         return front + gbk_to_utf8(file_address(saved.file())) + back;
+                       }});
   }
   save_pictures(row, pictures);
   html = changed(html, changes, pictures);
@@ -209,12 +245,12 @@ void localize_mobile_description(Row& row) {
     std::error_code error;
     const Path on_disk = address.empty() ? fs::weakly_canonical(path_told(told), error) : Path();
     if (!names_picture(address.empty() ? to_text(on_disk.extension()) : address)) continue;
-    const Path file = to_path(safe_name(padded(std::ssize(pictures) + 1, 4) + "_" + name, ""));
-    changes.push_back({source, path_in_column(row.place(Kind::mobile, file)), pictures.size()});
+    changes.push_back({source, pictures.size(), path_of_picture});
     pictures.push_back(
         {.address = address,
          .source = on_disk,
-         .copies = {{row.place(Kind::mobile, file), Kind::description, row.work.run.batch.items_done}}});
+         .copies = {{row.folder_of(Kind::mobile), padded(std::ssize(pictures) + 1, 4) + "_" + name,
+                     Kind::description, row.work.run.batch.items_done, Kind::mobile}}});
   }
   save_pictures(row, pictures);
   column = changed(column, changes, pictures);
@@ -242,13 +278,15 @@ void localize_pictures(Row& row) {
     const bool is_main = entry.substr(told_name.size()).starts_with(":1:");
     const Kind kind = is_main ? Kind::main : Kind::sku;
     const int number = ++numbers[kind];
-    const Path file = row.place(kind, std::to_string(number) + picture_extension_from_url(address));
-    const Path in_package = row.package_pictures.folder / (name + ".tbi");
-    Wanted picture{.address = address, .source = in_package, .copies = {{file, kind, number}}};
+    const Text file = std::to_string(number) + picture_extension_from_url(address);
+    const Path& package = row.package_pictures.folder;
+    Wanted picture{.address = address,
+                   .source = package / (name + ".tbi"),
+                   .copies = {{row.folder_of(kind), file, kind, number, kind}}};
     if (!address.empty()) {
-      picture.copies.insert(picture.copies.begin(), {in_package, Kind::main, number});
-      changes.push_back({{begin, begin + told_name.size()}, name, pictures.size()});
-      changes.push_back({{begin + web, end}, path_in_column(file), pictures.size()});
+      picture.copies.insert(picture.copies.begin(), {package, name + ".tbi", Kind::main, number});
+      changes.push_back({{begin, begin + told_name.size()}, pictures.size(), &Wanted::package_name});
+      changes.push_back({{begin + web, end}, pictures.size(), path_of_picture});
     }
     pictures.push_back(std::move(picture));
   }
@@ -282,7 +320,7 @@ void localize(Row& row, const Path& output, const Text& link) {
   row.work.outcome.disk_full |= row.folder.empty();
   if (row.folder.empty()) return;
   for (const Kind kind : {Kind::main, Kind::description, Kind::mobile, Kind::sku})
-    make_folders(row.place(kind, {}));
+    make_folders(row.folder_of(kind));
   localize_description(row);
   localize_mobile_description(row);
   localize_pictures(row);

@@ -94,6 +94,38 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
   EXPECT_TRUE(std::filesystem::exists(world.output / to_path("CSV数据包_2.csv")));
 }
 
+TEST(LocalizePackage, KnowsThePicturesOfAChangedPackageAgain) {
+  TestShop shop;
+  PackageWorld world;
+  PackageRow row;
+  row["title"].text = "鞋";
+  const auto localize = [&](std::initializer_list<const char*> list) {
+    row["picture"].text = row["description"].text = "";
+    for (int place = 0; const char* name : list) {
+      const Text address = "http://img.test/" + Text(name) + ".jpg";
+      row["picture"].text += Text(name) + ":1:" + std::to_string(place++) + ":|" + address + ";";
+      row["description"].text += "<img src=\"" + address + "\">";
+    }
+    ASSERT_TRUE(write_file(world.file, package_of(row)));
+    world.localize();
+  };
+  const Path main = world.output / to_path("鞋/主图"), details = world.output / to_path("鞋/细节图");
+  const auto shows = [&](const Path& file, const Text& name) {
+    return read_file(file) == world.http->send({.url = "http://img.test/" + name + ".jpg"}, {}).body;
+  };
+  localize({"a", "b"});
+  ASSERT_TRUE(write_file(details / "0002.jpg", "the seller's own"));
+  const int asked = shop.requests_for("img.test/a.jpg");
+  localize({"new", "a", "b"});
+  EXPECT_EQ(shop.requests_for("img.test/a.jpg"), asked);
+  EXPECT_TRUE(shows(main / "1.jpg", "new") && shows(main / "2.jpg", "a") && shows(main / "3.jpg", "b"));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(main), {}), 3);
+  EXPECT_TRUE(shows(details / "0001.jpg", "new") && shows(details / "0002_2.jpg", "a"));
+  EXPECT_EQ(read_file(details / "0002.jpg"), "the seller's own");
+  const CsvFile package = read_csv_file(read_file(world.new_file).value_or(""));
+  EXPECT_TRUE(contains(value(package, 0, "description"), file_address(details / "0002_2.jpg")));
+}
+
 TEST(LocalizePackage, ReadsTheProgramsOwn) {
   TestShop shop;
   PackageWorld world;
