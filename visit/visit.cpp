@@ -50,7 +50,8 @@ bool is_login_address(View address) {
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
-    return mark == any_html ? is_html(answer) && !is_login(answer) : !mark.empty() && contains(answer, mark);
+    if (mark == any_html) return is_html(answer) && !is_login(answer) && !is_alibaba_wall(answer);
+    return !mark.empty() && contains(answer, mark);
   });
 }
 

@@ -19,9 +19,9 @@ bool show_page(Work& work) {
 
 // Who signs in or passes the check has done so for the links that follow, too.
 void pass_wall(Work& work) {
-  work.page.clear();
   work.not_found = behind_wall;
-  if (!work.settings().store.batch.passes_over_checks) show_page(work);
+  if (work.settings().store.batch.passes_over_checks) return work.page.clear();
+  show_page(work);
 }
 
 void fetch_page(Work& work) {

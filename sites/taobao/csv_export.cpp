@@ -167,7 +167,7 @@ Text item_title(View page) {
   Text title = text_between_markers(page, "<title", "</title>");
   title.erase(0, title.find('>') + 1);
   for (const View name : shop_names) title = replace(title, name, "", Case::any);
-  return trim(title);
+  return trim(before(title, " - AliExpress"));
 }
 
 double item_price(View page) {

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 
+#include "sites/taobao/aliexpress.h"
 #include "sites/taobao/page_cuts.h"
+#include "visit/alibaba.h"
 
 namespace {
 
 // Names under which pages give a description's address. Those of one line are the same description.
 const std::vector<std::vector<Text>> address_names{
-    {"descriptionUrl"}, {"descUrl", "tfsUrl", "descUrlSSL"}, {"descUrl\""}, {"data-tfs-url"}};
+    {"descriptionUrl", "pcDescUrl"}, {"descUrl", "tfsUrl", "descUrlSSL"}, {"descUrl\""}, {"data-tfs-url"}};
 
 bool is_address(View value) {
   return value.starts_with("//") || begins_with(value, "http");
@@ -84,9 +86,10 @@ Text description_in(View answer) {
 Text whole_description(Item& item) {
   const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
   Text whole;
-  for (const auto& [address, html] :
-       description_sources(item.page, item.host("picture_files", "img.alicdn.com"))) {
-    const Text part = description_in(address.empty() ? html : item.ask(address, marks));
+  for (const auto& [address, html] : description_sources(item.page + aliexpress_details(item),
+                                                         item.host("picture_files", "img.alicdn.com"))) {
+    const Text part = description_in(
+        address.empty() ? html : item.ask({.url = address}, marks, Lacking::holds, alibaba_gate()));
     if (!contains(whole, part)) whole += part;
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();

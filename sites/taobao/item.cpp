@@ -1,5 +1,6 @@
 // Taobao, Tmall, 1688 and the older pages of AliExpress; every link that no other shop knows comes here, too.
 #include "sites/sites.h"
+#include "sites/taobao/aliexpress.h"
 #include "sites/taobao/batch_tables.h"
 #include "sites/taobao/colour_pictures.h"
 #include "sites/taobao/csv_export.h"
@@ -122,7 +123,8 @@ const Site family{
     .names = Names::taobao,
     .main_videos = main_video,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
-    .sku_pictures = [](Item& item) { return colour_pictures(item.page, item.link); },
+    .sku_pictures =
+        [](Item& item) { return colour_pictures(item.page + aliexpress_details(item), item.link); },
     .sku = {.logo_last = true, .keep_repeats = true},
     .mobile_videos = mobile_videos,
     .mobile_pictures = mobile_pictures,

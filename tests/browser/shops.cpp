@@ -44,6 +44,13 @@ TEST(PageShops, AliexpressWantsALogin) {
   expect_item_from_browser(shops() / "aliexpress/expected_in_browser.txt", "", true);
 }
 
+TEST(PageShops, AliexpressMakesSureThatSomebodySitsThere) {
+  const Text page = "/item/1005006123456789.html";
+  shop().page("www.aliexpress.com" + page + "?check=1",
+              "<a autofocus href=" + page + ">Slide</a><!-- /_____tmd_____/punish -->");
+  expect_item_from_browser(shops() / "aliexpress_today/expected.txt", "&check=1", true);
+}
+
 TEST(PageShops, AlibabaWantsALogin) {
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }

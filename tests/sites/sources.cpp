@@ -150,4 +150,28 @@ TEST(Sources, WhatNoAnswerHoldsIsMissing) {
   EXPECT_EQ(world.files(), (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
 }
 
+TEST(Sources, ACheckIsNoDescription) {
+  TestShop shop("aliexpress_today");
+  shop.page(
+      "aeproductsourcesite.alicdn.com/product/description/pc/v2/en_US/desc.htm",
+      "<script>location.href=\"https://aeproductsourcesite.alicdn.com/_____tmd_____/punish?x5secdata=1\""
+      "</script><!--rgv587_flag:sm-->");
+  ItemWorld world;
+  EXPECT_FALSE(world.run(download_aliexpress_item, "https://www.aliexpress.com/item/1005006123456789.html")
+                   .finished());
+}
+
+// Its address there is an older one, which leads to today's page.
+TEST(Sources, OfAliExpressAreTheSameInTheUsualMode) {
+  TestShop shop("aliexpress_today");
+  const View link = "https://www.aliexpress.com/item/1005006123456789.html";
+  const Job job = job_for(link, true);
+  shop.redirect(job.link, Text(link));
+  ItemWorld world;
+  EXPECT_TRUE(world.run(job.worker, job.link).finished());
+  for (const View file : {"主图/2.png", "属性图/White-Gold_1.jpg", "属性图/Black_2.png", "细节图/A1.jpg"})
+    EXPECT_TRUE(world.files().contains(gbk_to_utf8("Cordless Reading Lamp with 3 Colours/" + Text(file))))
+        << gbk_to_utf8(file);
+}
+
 }  // namespace

@@ -1,0 +1,99 @@
+// AliExpress: the page carries all in its scripts, or the main pictures alone. The site may hide it from who
+// isn't signed in, or ask for a check first.
+#include "sites/taobao/aliexpress.h"
+
+#include "visit/alibaba.h"
+
+namespace {
+
+constexpr char main_list[] = "imagePathList";
+
+PageRequest page_for_user(Item& item) {
+  const Text login = "https://" + item.host("login", "login.aliexpress.com");
+  const auto is_item = [](View page) { return contains(page, main_list); };
+  return {is_alibaba_wall(item.page) ? item.link : login + "/?from=sm&return_url=" + url_encode(item.link),
+          {.ready = is_item,
+           .needs_user = std::not_fn(is_item),
+           .hint = "请登录验证",
+           .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
+}
+
+std::vector<Video> main_videos(Item& item) {
+  const Text id = json_value(item.page, "videoId");
+  if (number(id) == 0) return {};
+  return {{alibaba_video(item, "videos", id), item.title}};
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  std::vector<RemotePicture> found;
+  for (Text& url : json_items(json_value(item.page, main_list))) found.push_back({std::move(url)});
+  return found;
+}
+
+// Sizes and countries of dispatch are listed like colours, but have no pictures.
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  constexpr View picture = "skuPropertyImagePath\":\"";
+  const std::size_t colours = find(item.page, "Cor\",\"skuPropertyValues\":[");
+  Text block =
+      colours == View::npos ? Text{} : json_value(View(item.page).substr(colours), "skuPropertyValues");
+  if (!contains(block, picture)) block = item.page;
+  auto found = pictures(block, {.each = Text(picture),
+                                .rewrites = {{"_640x640.jpg"}},
+                                .name = {.begin = "skuPropertyValueTips\":\""}});
+  if (!found.empty()) return found;
+  for (const Text& values : json_values(aliexpress_details(item), "skuPropertyValues"))
+    for (const Text& value : json_items(values))
+      found.push_back({full_size(json_value(value, "skuPropertyImagePath")),
+                       json_value(value, "propertyValueDisplayName")});
+  return found;
+}
+
+Text description(Item& item) {
+  Text address = json_value(item.page, "descriptionUrl");
+  if (address.empty()) address = json_value(aliexpress_details(item), "pcDescUrl");
+  if (address.empty()) return {};
+  const Text html = item.ask({.url = address}, {"adminAccountId", any_html}, Lacking::holds, alibaba_gate());
+  const Text script = "<script>window.adminAccountId=", end = "</script>";
+  return replace(html, script + text_between_markers(html, script, end) + end, "");
+}
+
+}  // namespace
+
+Text aliexpress_details(Item& item) {
+  if (!contains(item.page, "DCData")) return {};
+  const Text values = R"({"productId":")" + item.id +
+                      R"(","_lang":"en_US","_currency":"USD","country":"US","province":"","city":"",)"
+                      R"("channel":"","pdp_ext_f":"","pdpNPI":"","sourceType":"","clientType":"pc",)"
+                      R"("ext":"{\"site\":\"usa\"}"})";
+  return item.ask(alibaba_question(item.host("aliexpress_details", "acs.aliexpress.com"),
+                                   "mtop.aliexpress.pdp.pc.query", "1.0", values),
+                  {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate());
+}
+
+// …/item/ID.html, …/SHOP_ID.html
+Text aliexpress_id(View link) {
+  View id = link.substr(0, link.find('?'));
+  while (id.ends_with('/')) id.remove_suffix(1);
+  id = id.substr(id.rfind('/') + 1);
+  id = id.substr(0, id.find('.'));
+  return Text(id.substr(id.rfind('_') + 1));
+}
+
+extern const Site download_aliexpress_item{
+    .key = "aliexpress",
+    .prepare = [](Item& item) { item.id = item.article_number = aliexpress_id(item.link); },
+    .page = {.marker = main_list, .browser = page_for_user, .wall = is_alibaba_wall},
+    .read_page =
+        [](Item& item) {
+          const Text title =
+              replace(piece(item.page, "<title>", "</"), " on Aliexpress.com | Alibaba Group", "", Case::any);
+          item.title = before(before(title, " on Aliexpress"), " - AliExpress");
+          item.item_code = "无编码";
+        },
+    .folder = Folder::template_or_title,
+    .main_videos = main_videos,
+    .main_pictures = main_pictures,
+    .sku_pictures = sku_pictures,
+    .sku = {.limit_width = false},
+    .description = description,
+};

@@ -1,0 +1,6 @@
+#pragma once
+#include "sites/common/site.h"
+
+// What a newer page's scripts ask for: colours, and where the description stands. "" of an older page, which
+// holds both.
+Text aliexpress_details(Item&);
