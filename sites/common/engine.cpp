@@ -192,9 +192,10 @@ Text last_word(const Work& work) {
   if (outcome.disk_full) return "磁盘空间不足，无法继续保存！";
   if (work.stop_asked()) return {};
   if (!outcome.page_found) return Text(work.not_found);
-  if (!work.last_remark.empty()) return work.last_remark;
-  if (outcome.failed > 0) return "有" + std::to_string(outcome.failed) + "个文件下载失败！";
-  return outcome.try_again ? "部分内容下载失败，链接已保留！" : "";
+  const Text gaps = outcome.failed > 0  ? "有" + std::to_string(outcome.failed) + "个文件下载失败！"
+                    : outcome.try_again ? "部分内容下载失败，链接已保留！"
+                                        : "";
+  return gaps + work.last_remark;
 }
 
 // The user may have moved the folder away: what came later lies in a new one.

@@ -61,7 +61,8 @@ bool Item::may_answer_later(const Text& url) const {
 }
 
 void Item::remark(View text) {
-  work().last_remark = text;
+  Text& remarks = work().last_remark;
+  if (!contains(remarks, text)) remarks += text;
 }
 
 const Path& Item::folder() const {
