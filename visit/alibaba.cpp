@@ -33,7 +33,8 @@ const Marks alibaba_answers{"\"SUCCESS",        "FAIL_SYS_TOKEN_",   "FAIL_SYS_U
                             "FAIL_SYS_ILEGEL_", "FAIL_SYS_ILLEGAL_", "FAIL_SYS_SESSION_",     "\"FAIL_BIZ_"};
 
 bool is_alibaba_wall(View answer) {
-  return contains_any(answer, {"_____tmd_____", "rgv587_flag", "RGV587_ERROR", "FAIL_SYS_USER_VALIDATE"});
+  return contains_any(answer, {"_____tmd_____", "rgv587_flag", "RGV587_ERROR", "FAIL_SYS_USER_VALIDATE",
+                               "sec.taobao.com/query.htm"});
 }
 
 bool asks_alibaba_user(View page) {

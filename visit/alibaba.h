@@ -16,7 +16,7 @@ Request alibaba_question(View host, View name, View version, View values);
 // It answered, or lets nobody in by this way.
 extern const Marks alibaba_answers;
 inline bool is_closed_way(View answer) {
-  return !answer.empty() && !contains(answer, "\"SUCCESS");
+  return contains(answer, "\"FAIL_");
 }
 
 bool is_alibaba_question(const Request&);

@@ -57,7 +57,7 @@ std::vector<Article> articles_of(const Item& item) {
 
   const std::vector<JsonMember> skus = skus_in(item.page);
   const std::size_t place = place_of_colours(skus, articles);
-  for (const auto& [ids, sku] : skus) {
+  for (const auto& [ids, price] : skus) {
     Text colour, size;
     for (std::size_t i = 0; const Text& value : values_of(ids)) {
       if (i++ == place) {
@@ -71,7 +71,7 @@ std::vector<Article> articles_of(const Item& item) {
       const Text own_name = json_value(own_names, colour);
       article = articles.insert(article, {colour, own_name.empty() ? name_of(colour) : own_name});
     }
-    article->sizes.push_back({trim(size), json_value(sku, "price")});
+    article->sizes.push_back({trim(size), price});
   }
   return articles;
 }

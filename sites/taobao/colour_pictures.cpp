@@ -4,6 +4,7 @@
 #include <array>
 
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 
 namespace {
 
@@ -107,6 +108,7 @@ std::vector<SaleValue> with_pictures(std::vector<SaleValue> colours) {
 }  // namespace
 
 std::vector<SaleValue> shown_colours(View page, View link) {
+  if (auto scripted = scripted_item(page)) return with_pictures(std::move(scripted->values));
   // These signs mean other things, too.
   Text text = replace(page, "tb-img-alias", "");
   if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");

@@ -6,6 +6,7 @@
 #include "sites/taobao/csv_properties.h"
 #include "sites/taobao/main_pictures.h"
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 #include "toolkit/escapes.h"
 
 namespace {
@@ -79,6 +80,7 @@ bool is_shop_page(View page) {
 // "浙江杭州"
 Text seller_place(Item& item) {
   const View page = item.page;
+  if (auto scripted = scripted_item(page)) return std::move(scripted->place);
   if (names_description(page)) {
     const Text region = piece(page, "region\" value=\"", "\"");
     if (!region.empty()) return region;
@@ -156,7 +158,9 @@ void add_shop(PackageRow& row, Item& item) {
   add_place(row, seller_place(item));
   row["user_name"].text = seller_nick(item);
   if (!is_shop_page(item.page)) return;
-  const Text category = digits_behind(item.page, "%5f"), shop = digits_behind(item.page, "shopId=");
+  const auto scripted = scripted_item(item.page);  // which doesn't tell the category
+  const Text category = scripted ? Text{} : digits_behind(item.page, "%5f");
+  const Text shop = scripted ? scripted->shop : digits_behind(item.page, "shopId=");
   row["cid"].text = category.empty() ? Text(usual_category) : category;
   row["seller_cids"] = {shop.empty() ? "0" : shop, true};
 }
@@ -171,6 +175,7 @@ Text item_title(View page) {
 }
 
 double item_price(View page) {
+  if (const auto scripted = scripted_item(page)) return number(scripted->price);
   for (const PriceForm& form : price_forms) {
     if (form.on_tmall && !contains(page, "//mdskip.")) continue;
     const Text told = piece(page, form.begin, form.end);
@@ -183,6 +188,7 @@ double item_price(View page) {
 }
 
 Text seller_nick(const Item& item) {
+  if (auto scripted = scripted_item(item.page)) return std::move(scripted->seller);
   Text nick = piece(item.page, "data-nick=\"", "\"");
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
   for (const View key : {"storeName", "sellerLoginId"})  // of AliExpress, and of 1688's newer pages

@@ -5,6 +5,7 @@
 
 #include "sites/common/csv_package.h"
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"
 #include "toolkit/html.h"
@@ -33,12 +34,15 @@ Text attribute(View text) {
   return Text(value.substr(0, quoted ? value.find(text[0]) : value.find_first_of("\" >")));
 }
 
+// A colon or semicolon would end the name in the package.
+Text package_name(View name) {
+  return rewritten(decode_entities(name), {{"\""}, {":", "："}, {";", "；"}});
+}
+
 Text sale_name(View entry) {
   const std::size_t title = find(entry, "title=");
   const Text name = title == View::npos ? Text{} : attribute(entry.substr(title + 6));
-  // A colon or semicolon would end the name in the package.
-  return rewritten(decode_entities(name.empty() ? piece(entry, "<span>", "</span>") : name),
-                   {{"\""}, {":", "："}, {";", "；"}});
+  return package_name(name.empty() ? piece(entry, "<span>", "</span>") : name);
 }
 
 Text sale_picture(View entry) {
@@ -54,10 +58,27 @@ Text asked_name(const Text& name, const Text& category) {
   return category == "50010850" ? "服装款式细节" : "流行元素";
 }
 
+std::vector<JsonMember> listed_facts(View page) {
+  std::vector<JsonMember> facts = item_facts(page);
+  const Text block =
+      rewritten(remove_description_links(text_between_markers(page, "attributes-list\"", "</ul>") +
+                                         text_between_markers(page, ">规格参数</td>", "<!--")),
+                {{"</th><td>&nbsp;", ":&nbsp;", Case::any}, {"<tr><th>", "\">", Case::any}});
+  if (!contains(block, "<li title=")) return facts;
+  for (const Text& entry : entries(block, "\">", "<"))
+    facts.push_back({before(entry, ":&nbsp;"), decode_numeric_entities(piece(entry, ":&nbsp;", ""))});
+  return facts;
+}
+
 }  // namespace
 
 std::vector<SaleValue> sale_values(View page) {
   std::vector<SaleValue> values;
+  if (const auto scripted = scripted_item(page)) {
+    for (const auto& [id, name, picture] : scripted->values)
+      values.push_back({id, package_name(name), picture});
+    return values;
+  }
   for (const Text& entry : entries(replace(page, "data-pv=", "data-value="), "data-value=", "</li>"))
     if (Text id = attribute(entry); is_property(id))
       values.push_back({std::move(id), sale_name(entry), sale_picture(entry)});
@@ -68,9 +89,8 @@ Text sku_props(View page, const Options& price_rule) {
   std::vector<JsonMember> skus = skus_in(page);
   std::reverse(skus.begin(), skus.end());
   Text props;
-  for (const JsonMember& sku : skus) {
-    const Text price = json_value(sku.value, "price");
-    const std::vector<Text> ids = property_list(sku.key);
+  for (const auto& [choices, price] : skus) {
+    const std::vector<Text> ids = property_list(choices);
     if (price.empty() || ids.empty()) continue;
     props += apply_price_arithmetic(number(price), price_rule.price_operation, price_rule.price_operand);
     props += ":100::";
@@ -80,16 +100,9 @@ Text sku_props(View page, const Options& price_rule) {
 }
 
 CategoryProperties category_properties(View page, const PropertyLookup& lookup) {
-  const Text block =
-      rewritten(remove_description_links(text_between_markers(page, "attributes-list\"", "</ul>") +
-                                         text_between_markers(page, ">规格参数</td>", "<!--")),
-                {{"</th><td>&nbsp;", ":&nbsp;", Case::any}, {"<tr><th>", "\">", Case::any}});
   CategoryProperties found;
-  if (!contains(block, "<li title=")) return found;
   std::set<Text> written;
-  for (const Text& entry : entries(block, "\">", "<")) {
-    const Text name = before(entry, ":&nbsp;");
-    const Text value = decode_numeric_entities(piece(entry, ":&nbsp;", ""));
+  for (const auto& [name, value] : listed_facts(page)) {
     if (value.empty()) continue;
     if (name == "CCC证书编号") {
       found.certificate = value;

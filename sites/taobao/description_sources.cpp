@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "sites/taobao/aliexpress.h"
+#include "sites/taobao/interface.h"
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 #include "visit/alibaba.h"
 
 namespace {
@@ -48,6 +50,38 @@ Text modules_html(const Text& answer) {
   return rewritten(html, {{"<div" + piece(html, "<div", ">") + ">"}, {"</div>"}, {" align=\"absmiddle\""}});
 }
 
+// Of a page whose scripts add the pictures.
+Text shown_description(Item& item, const Text& address) {
+  constexpr View picture = "singleImage";
+  const BrowserPage page = item.browser({complete_address(item.page_address, address),
+                                         {.ready = [=](View text) { return contains(text, picture); }}});
+  Text html;
+  for (const Text& tag : entries(page.source, "<img", ">"))
+    if (contains(tag, picture)) html += "<img" + tag + ">";
+  return html;
+}
+
+// Newer pages name a page that names the shop's file.
+Text newer_description(Item& item, const Text& address) {
+  if (address.empty()) return {};
+  const Text path = url_decode(piece(replace(address, "?", "&"), "&f=", "&"));
+  const Text file = "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" +
+                    replace(path, "desc/", "") + "?var=desc";
+  const Marks marks{"var desc"};
+  if (const Text& answer = item.ask(file, marks, Lacking::is_fine); !answer.empty())
+    return description_in(answer);
+  const Text& answer = ask_description(item, "");
+  if (is_answered(answer) && !contains_any(answer, {"//", "\\/\\/"})) return {};  // there is none
+  Text html = description_in_parts(answer);
+  if (html.empty()) html = shown_description(item, address);
+  if (html.empty()) {
+    item.ask(file, marks);  // now it is missed, wherever it may be
+    item.outcome.try_again = true;
+    item.remark("没有取到商品描述。");
+  }
+  return html;
+}
+
 }  // namespace
 
 std::vector<DescriptionSource> description_sources(View page, View file_host) {
@@ -84,6 +118,7 @@ Text description_in(View answer) {
 }
 
 Text whole_description(Item& item) {
+  if (const auto scripted = scripted_item(item.page)) return newer_description(item, scripted->description);
   const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
   Text whole;
   for (const auto& [address, html] : description_sources(item.page + aliexpress_details(item),
@@ -97,6 +132,7 @@ Text whole_description(Item& item) {
 }
 
 std::vector<Video> description_video(Item& item) {
+  if (scripted_item(item.page)) return {};
   Text id = page_value(item.page, "detailVideoId");
   if (id.size() <= 3) id = film_name(page_value(item.page, "valFlashUrl"));
   if (id.empty()) id = find_text_from_end(shop_modules(item), ".swf", "/");

@@ -10,40 +10,36 @@
 #include "sites/taobao/other_pictures.h"
 #include "sites/taobao/page_cuts.h"
 #include "sites/taobao/reviews.h"
+#include "sites/taobao/scripted_item.h"
 #include "toolkit/escapes.h"
-#include "toolkit/links.h"
+#include "visit/alibaba.h"
 
 namespace {
 
-bool is_check(View page) {
-  return contains_any(page, {"滑动", "拖动到最右边"});
+bool shows_item(View page) {
+  return !main_gallery(page).pictures.empty();
 }
 
-// A page with a video is an item, whatever its head offers to those who aren't signed in.
-bool keeps_item_back(View page) {
-  return !contains(page, "video") && (contains(page, "登录</") || is_check(page));
+bool asks_user(View page) {
+  return asks_alibaba_user(page) || contains_any(page, {"登录</title>", "滑动", "拖动到最右边"});
 }
 
-const PageProfile page_for_members{
-    .ready = [](View page) { return !contains(page, "<body></body>") && !keeps_item_back(page); },
-    .needs_user = keeps_item_back,
-    .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
-    .closing_goes_on = true,
+const PageProfile item_page{
+    .ready =
+        [](View page) {
+          return shows_item(page) || contains_any(page, {"很抱歉，您查看的", "商品已下架"});
+        },
+    .needs_user = asks_user,
+    .hint = "请登录或完成验证，商品显示后本窗口会自动关闭",
     .reloads = 3,
 };
 
 // For 弹窗模式.
-const PageProfile tmall_page{
-    .ready = [](View page) { return contains(page, "J_UlThumb"); },
-    .needs_user =
-        [](View page) {
-          return contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"});
-        },
-    .hint = "请等待宝贝显示完整了再关闭本窗口！",
-    .visible = true,
-    .closing_goes_on = true,
-    .reloads = 5,
-};
+PageRequest shown_page(Item& item) {
+  PageRequest page{item.link, item_page};
+  page.profile.visible = true;
+  return page;
+}
 
 Text id_in_query(View link) {
   const Text id = text_between_markers(replace(link, "?", "&") + "&", "&id=", "&");
@@ -58,30 +54,7 @@ Text item_id(View link) {
   return number.find_first_not_of(decimal_digits) == Text::npos ? number : Text{};
 }
 
-// Logins and checks have a title, too. They come in place of the page or by a redirect.
-bool is_no_item(const Item& item) {
-  if (host_of(item.page_address).starts_with("login.")) return true;
-  const auto is_of = [&](View shop) { return contains(item.link, shop); };
-  const bool wants_item = !item.id.empty() && (is_of(".taobao.") || is_of(".tmall.") || is_of(".1688."));
-  return wants_item && !contains(item.page, "data-itemid") && main_gallery(item.page).pictures.empty() &&
-         description_sources(item.page).empty() && colour_pictures(item.page, item.link).empty();
-}
-
-// Who signs in or passes the check in the browser has done so for the links that follow, too.
-void let_user_in(Item& item) {
-  const bool can_pass = host_of(item.page_address).starts_with("login.") || is_check(item.page);
-  if (!can_pass || item.settings().store.batch.passes_over_checks) return;
-  BrowserPage shown = item.browser({item.link, page_for_members});
-  if (shown.end != BrowserPage::End::ready) return;
-  item.page = std::move(shown.source);
-  item.page_address = std::move(shown.address);
-}
-
 void read_page(Item& item) {
-  if (is_no_item(item)) {
-    let_user_in(item);
-    if (is_no_item(item)) return item.give_up();
-  }
   const View page = item.page;
   item.record_title = item_title(page);
   item.title = rewritten(item.record_title, {{" / ", "-"}, {"/", "-"}});
@@ -98,12 +71,16 @@ void read_page(Item& item) {
   Text colours = piece(page, "name=\"颜色\" data-offer-attribute-value=\"", "\"");
   if (colours.empty()) colours = item_fact(page, "颜色");
   Text prices;
-  for (const auto& [name, sku] : skus_in(page))
-    prices += decode_entities(name) + ":" + json_value(sku, "price") + ";";
+  for (const auto& [name, price] : skus_in(page)) prices += decode_entities(name) + ":" + price + ";";
   item.more_columns = {replace(decode_entities(colours), ",", "，"), prices};
 }
 
-std::vector<Video> main_video(Item& item) {
+std::vector<Video> main_videos(Item& item) {
+  if (const auto scripted = scripted_item(item.page)) {
+    std::vector<Video> films;
+    for (const Text& film : scripted->films) films.push_back(item_video(item, film, "_A"));
+    return films;
+  }
   Text id = piece(item.page, "\"videoId\":\"", "\"");
   if (id.empty()) id = page_value(item.page, "imgVedioID");
   Text address = id.size() > 3 ? alibaba_video(item, "video", id) : json_value(item.page, "videoUrl");
@@ -121,7 +98,7 @@ const Site family{
     .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
     .names = Names::taobao,
-    .main_videos = main_video,
+    .main_videos = main_videos,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
     .sku_pictures =
         [](Item& item) { return colour_pictures(item.page + aliexpress_details(item), item.link); },
@@ -160,8 +137,15 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_pictures = nullptr;
   }
   site.description_rules.repeats_main_pictures = contains(link, ".1688.");
+  // Links that no shop knows come here, too, and pages around the items.
+  const bool is_item = contains_any(link, {".taobao.", ".tmall.", ".1688.", ".95095.", ".aliexpress."}) &&
+                       !item_id(link).empty();
+  if (is_item) {
+    site.page.browser = [](Item& item) { return PageRequest{item.link, item_page}; };
+    site.page.wall = [](View page) { return asks_user(page) && !shows_item(page); };
+  }
   if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {
-    site.page.browser = [](Item& item) { return PageRequest{item.link, tmall_page}; };
+    site.page.browser = shown_page;
     site.page.browser_first = true;
   }
   return run_item(site, run);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 
 namespace {
 
@@ -53,12 +54,16 @@ std::vector<RemotePicture> gallery_pictures(View page, const Form& form) {
 }  // namespace
 
 Gallery main_gallery(View page) {
+  Gallery scripted;
+  if (const auto item = scripted_item(page)) {
+    for (const Text& url : item->pictures) scripted.pictures.push_back({url});
+    return scripted;
+  }
   for (const Form& form : forms) {
     if (!contains(page, form.sign)) continue;
     if (auto found = gallery_pictures(page, form); !found.empty())
       return {std::move(found), form.named_without_ending};
   }
-  Gallery scripted;
   for (const View list : {"imagePathList", "mainImage"})  // of AliExpress, and of 1688's newer pages
     for (const Text& url : json_items(json_value(page, list))) scripted.pictures.push_back({url});
   return scripted;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sites/taobao/scripted_item.h"
+
 namespace {
 
 constexpr std::size_t npos = View::npos;
@@ -52,6 +54,7 @@ Video item_video(const Item& item, const Text& address, View ending) {
 }
 
 std::vector<JsonMember> skus_in(View page) {
+  if (auto scripted = scripted_item(page)) return std::move(scripted->skus);
   constexpr View name = "skuMap";
   std::vector<JsonMember> found;
   for (std::size_t at = 0; found.empty() && (at = find(page, name, at)) != npos;) {
@@ -61,10 +64,12 @@ std::vector<JsonMember> skus_in(View page) {
     if (map.starts_with('['))  // newer pages of 1688
       for (Text& sku : json_items(map)) found.push_back({json_value(sku, "specAttrs"), sku});
   }
+  for (JsonMember& sku : found) sku.value = json_value(sku.value, "price");
   return found;
 }
 
 std::vector<JsonMember> item_facts(View page) {
+  if (auto scripted = scripted_item(page)) return std::move(scripted->facts);
   std::vector<JsonMember> facts;
   for (const Text& fact : json_items(json_value(page, "featureAttributes")))
     facts.push_back({json_value(fact, "name"), json_value(fact, "value")});

@@ -7,7 +7,8 @@
 std::vector<Text> page_values(View page, View name);
 Text page_value(View page, View name);  // the first one
 
-// Each combination that can be bought, by its choices ("1627207:28341;20549:44", on 1688 "黑色&gt;XL").
+// The price of each combination that can be bought, by its choices: "1627207:28341;20549:44", on 1688
+// "黑色&gt;XL".
 std::vector<JsonMember> skus_in(View page);
 // What the scripts of newer pages tell of the item itself: 货号, 材质 …
 std::vector<JsonMember> item_facts(View page);

@@ -2,21 +2,16 @@
 
 #include <algorithm>
 
+#include "sites/taobao/interface.h"
 #include "sites/taobao/page_cuts.h"
+#include "sites/taobao/scripted_item.h"
 #include "toolkit/clock.h"
+#include "visit/alibaba.h"
 
 namespace {
 
 constexpr int most_pages = 99, reviews_on_page = 20;
-
-const PageProfile check_page{
-    .ready =
-        [](View page) {
-          return contains_any(page, {"\"total\":", "smToken"});
-        },
-    .hint = "请按提示登录后再操作",
-    .visible = true,
-};
+constexpr std::chrono::milliseconds between_pages{200};
 
 Text auction_number(const Item& item) {
   const Text number = page_value(item.page, "data-itemid");
@@ -50,21 +45,8 @@ std::vector<Text> headers() {
           "Cache-Control: no-cache"};
 }
 
-// Where a person can show to be one, when the answer asks for that.
-Text check_address(const Item& item, View answer) {
-  const Text plain = json_unescape(answer), server = item.host("check", "sec.taobao.com") + "/";
-  if (contains(plain, server)) return "https://" + server + piece(plain, server, "\"");
-  const Text address = contains(plain, "\"sm\"") ? json_value(answer, "url") : Text{};
-  return address.starts_with("http://") || address.starts_with("https://") ? address : Text{};
-}
-
 const Text& ask(Item& item, const Text& address) {
-  const Gate gate{.stands = [&](View answer) { return !check_address(item, answer).empty(); },
-                  .show =
-                      [&](View answer) {
-                        return PageRequest{check_address(item, answer), check_page};
-                      }};
-  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds, gate);
+  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds, alibaba_gate());
 }
 
 std::vector<Text> strings(View json, View key) {
@@ -84,24 +66,82 @@ Review review_in(View json) {
     review.later = strip_html_to_text(contents[1]);
     review.later_label = days.empty() ? "追评：" : "确认收货后" + days + "天追加";
   }
+  for (const Text& picture : strings(json, "url")) review.pictures.push_back(full_size(picture));
+  review.videos = strings(json, "cloudVideoUrl");
+  return review;
+}
+
+Review newer_review_in(View json) {
+  const Text later = json_value(json, "appendedFeed");
+  Review review{.time = json_value(json, "feedbackDate"),
+                .content = strip_html_to_text(json_value(json, "feedback")),
+                .sku = replace(json_value(json, "skuValueStr"), ";", "  "),
+                .buyer = json_value(json, "reduceUserNick"),
+                .later = strip_html_to_text(json_value(later, "appendedFeedback"))};
+  if (!review.later.empty()) review.later_label = "追评：";
+  for (const Text& list : {json_value(json, "feedPicPathList"), json_value(later, "appendFeedPicPathList")})
+    for (const Text& picture : json_items(list)) review.pictures.push_back(full_size(picture));
+  if (Text film = json_value(json, "cloudVideoUrl"); !film.empty()) review.videos.push_back(std::move(film));
+  return review;
+}
+
+Review with_names(Review review) {
   review.sku_in_names =
       rewritten(title_to_file_name(review.sku), {{"&nbsp", "_"}, {"颜色分类"}, {"尺码"}, {";"}});
   review.sku = strip_html_to_text(replace(review.sku, "颜色分类:", ""));
-  for (const Text& picture : strings(json, "url")) review.pictures.push_back(full_size(picture));
-  review.videos = strings(json, "cloudVideoUrl");
   return review;
 }
 
 std::vector<Review> reviews_in(View answer) {
   std::vector<Review> reviews;
   for (const Text& json : entries(replace(answer, "&hellip;", ""), "\"date\":\"", ""))
-    reviews.push_back(review_in(json));
+    reviews.push_back(with_names(review_in(json)));
+  return reviews;
+}
+
+const Text& ask_newer_list(Item& item, int page) {
+  return ask_interface(
+      item,
+      {"mtop.taobao.rate.detaillist.get", "6.0",
+       R"({"showTrueCount":false,"auctionNumId":")" + item.id + R"(","pageNo":)" + std::to_string(page) +
+           R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
+           R"("expression":"","rateSrc":"pc_rate_list"})",
+       "\"rateList\""},
+      "评论");
+}
+
+bool goes_on(View answer) {
+  return json_value(answer, "hasNext") == "true";
+}
+
+int newer_pages(Item& item) {
+  const Text& answer = ask_newer_list(item, 1);
+  if (json_items(json_value(answer, "rateList")).empty()) return 0;
+  return goes_on(answer) ? most_pages : 1;
+}
+
+// This list also has reviews that show nothing. Pages that hold no others are passed over.
+std::vector<Review> newer_page(Item& item, int page) {
+  const bool all = item.settings().store.comments.所有评论;
+  Text& passed = item.value("review pages passed over");
+  std::vector<Review> reviews;
+  while (item.going()) {
+    const Text& answer = ask_newer_list(item, page + static_cast<int>(number(passed)));
+    for (const Text& json : json_items(json_value(answer, "rateList"))) {
+      Review review = with_names(newer_review_in(json));
+      if (all || !review.pictures.empty() || !review.videos.empty()) reviews.push_back(std::move(review));
+    }
+    if (!reviews.empty() || !goes_on(answer)) break;
+    passed = std::to_string(static_cast<int>(number(passed)) + 1);
+    item.wait(between_pages);
+  }
   return reviews;
 }
 
 }  // namespace
 
 int review_pages(Item& item) {
+  if (scripted_item(item.page)) return newer_pages(item);
   if (auction_number(item).empty()) return 0;
   const bool tmall = contains(item.link, "tmall.");
   const Text& answer = ask(item, tmall ? list_address(item, 1, true) : summary_address(item));
@@ -112,5 +152,6 @@ int review_pages(Item& item) {
 std::vector<Review> review_page(Item& item, int page) {
   item.counter("正在获取评论图\r\n第 " + std::to_string(page) + " 页\r\n已下载 " +
                std::to_string(item.new_files()) + " 个新文件");
+  if (scripted_item(item.page)) return newer_page(item, page);
   return reviews_in(ask(item, list_address(item, page, item.settings().store.comments.所有评论)));
 }

@@ -55,6 +55,12 @@ TEST(PageShops, AlibabaWantsALogin) {
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }
 
+TEST(PageShops, TaobaoWantsALoginAndBuildsDescriptions) {
+  for (const Text interface : {"mtop.taobao.detail.getdesc/7.0/", "mtop.taobao.rate.detaillist.get/6.0/"})
+    shop().page("h5api.m.taobao.com/h5/" + interface, R"({"ret":["FAIL_SYS_SESSION_EXPIRED::Session过期"]})");
+  expect_item_from_browser(shops() / "taobao_login/expected_in_browser.txt", "", true);
+}
+
 TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
   expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);

@@ -95,7 +95,8 @@ struct ReviewWorld : ItemWorld {
   std::vector<Text> shown;
 };
 
-const Text review_link = "https://item.taobao.com/item.htm?id=7";
+const Text review_link = "https://item.taobao.com/item.htm?id=7",
+           newer_link = "https://item.taobao.com/item.htm?id=680012";
 
 TEST(TaobaoReviews, ComeFromAllPagesOnceTheUserPassedTheCheck) {
   ReviewShop shop;
@@ -125,6 +126,34 @@ TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {
   EXPECT_EQ(outcome.failed, 3);
 }
 
+TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
+  const Text list = "h5api.m.taobao.com/h5/mtop.taobao.rate.detaillist.get/6.0/";
+  const auto answer = [](const Text& reviews, const char* goes_on) {
+    return R"( mtopjsonp1({"ret":["SUCCESS::调用成功"],"data":{"hasNext":")" + Text(goes_on) +
+           R"(","rateList":[)" + reviews + "]}})";
+  };
+  const Text first = R"({"feedback":"第一页的评论","feedPicPathList":["//img.test/1.jpg"]})",
+             second = R"({"feedback":"没有图的评论","feedPicPathList":[]})",
+             third = R"({"feedback":"第三页的评论","video":{"cloudVideoUrl":"//img.test/3.mp4"}})";
+  for (const bool all : {false, true}) {
+    TestShop shop("taobao_today");
+    shop.page(list, answer("", "false"));
+    for (int number = 1; const Text& review : {first, second, third}) {
+      const Text question = R"({"showTrueCount":false,"auctionNumId":"680012","pageNo":)" +
+                            std::to_string(number) +
+                            R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
+                            R"("expression":"","rateSrc":"pc_rate_list"})";
+      shop.page(list + "?data=" + url_encode(question), answer(review, number++ < 3 ? "true" : "false"));
+    }
+    ReviewWorld world;
+    world.wishes.store.comments.所有评论 = all;
+    EXPECT_TRUE(world.run(download_taobao_family_item, newer_link).finished());
+    const Text text = text_of(world, "春季碎花连衣裙 收腰-新款/评论图片/评论内容.txt");
+    EXPECT_EQ(contains(text, "没有图的评论"), all);
+    EXPECT_TRUE(contains(text, "第一页的评论") && contains(text, "第三页的评论")) << gbk_to_utf8(text);
+  }
+}
+
 TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {
   ReviewShop shop;
   ReviewWorld world;
@@ -144,6 +173,60 @@ TEST(TaobaoReviews, PassOverChecksWhenTheUserWantsThat) {
   EXPECT_FALSE(world.run(download_taobao_family_item, review_link).finished());
   EXPECT_EQ(world.shown, std::vector<Text>{});
   EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(), 1 + 25 - 2 * 2u);
+}
+
+TEST(TaobaoItem, OnlyAHeldBackPhoneDescriptionHoldsItsLink) {
+  const std::pair<const char*, bool> refusals[] = {
+      {"FAIL_SYS_TOKEN_EMPTY::令牌为空", false},          {"FAIL_SYS_UNAUTHORIZED_ENTRANCE::非法入口", false},
+      {"FAIL_SYS_API_NOT_FOUNDED::请求API不存在", false}, {"FAIL_SYS_ILEGEL_SIGN::非法签名", false},
+      {"FAIL_SYS_SESSION_EXPIRED::Session过期", false},   {"FAIL_SYS_USER_VALIDATE", true},
+      {"RGV587_ERROR::SM::哎哟喂,被挤爆啦", true}};
+  const struct {
+    const char* shop;
+    Text link, version;
+  } pages[] = {{"taobao", "https://item.taobao.com/item.htm?id=520", "6.0"},
+               {"taobao_today", newer_link, "7.0"}};
+  for (const auto& [name, link, version] : pages)
+    for (const auto& [refusal, holds] : refusals) {
+      TestShop shop(name);
+      shop.page("h5api.m.taobao.com/h5/mtop.taobao.detail.getdesc/" + version + "/",
+                R"(mtopjsonp1({"ret":[")" + Text(refusal) + R"("],"data":{"url":"/_____tmd_____/punish"}}))");
+      ItemWorld world;
+      Options& options = world.wishes.options;
+      options.review_pictures = options.other_pictures = options.description_pictures = false;
+      const Outcome outcome = world.run(download_taobao_family_item, link);
+      EXPECT_EQ(outcome.finished(), !holds) << name << gbk_to_utf8(refusal);
+      EXPECT_EQ(outcome.failed, holds) << name << gbk_to_utf8(refusal);
+      EXPECT_TRUE(contains(world.status_lines.back(), "手机详情"));
+    }
+}
+
+TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
+  struct Window : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const bool there = begins_with(request.address, "https://market.m.taobao.com/") &&
+                         !request.profile.ready("<div id=\"root\"></div>") && request.profile.ready(page);
+      return {there ? BrowserPage::End::ready : BrowserPage::End::unreachable, page, request.address};
+    }
+    Text page;
+  };
+  for (const bool shown : {true, false}) {
+    TestShop shop("taobao_today");
+    shop.answer("itemcdn.tmall.com/desc/icoss!0680012!120", {.status = 404});
+    shop.page("h5api.m.taobao.com/h5/mtop.taobao.detail.getdesc/7.0/",
+              R"({"ret":["FAIL_SYS_SESSION_EXPIRED"],"data":{}})");
+    Window world;
+    if (shown)
+      world.page =
+          R"(<img src="//img.test/logo.png"><img data-src="//img.test/long.jpg" data-name="singleImage"
+ src="data:image/png;base64,iVBORw0KGgo=">)";
+    const Outcome outcome = world.run(download_taobao_family_item, newer_link);
+    EXPECT_EQ(outcome.finished(), shown);
+    EXPECT_EQ(outcome.failed, !shown);
+    EXPECT_EQ(text_of(world, "春季碎花连衣裙 收腰-新款/细节图/A0.jpg") != "missing", shown);
+    EXPECT_EQ(shop.requests_for("img.test/long.jpg"), shown);
+    EXPECT_EQ(contains(world.status_lines.back(), "没有取到商品描述"), !shown);
+  }
 }
 
 TEST(TaobaoItem, AHostilePageLeavesNothingOutsideItsFolder) {

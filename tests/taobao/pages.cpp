@@ -3,6 +3,7 @@
 
 #include "sites/taobao/colour_pictures.h"
 #include "sites/taobao/description_sources.h"
+#include "sites/taobao/main_pictures.h"
 #include "sites/taobao/other_pictures.h"
 #include "sites/taobao/page_cuts.h"
 
@@ -91,6 +92,14 @@ TEST(TaobaoPage, GetsItsDescriptionInManyWrappings) {
        {html, "var desc='" + html + "';", "window.productdescription='" + escaped + "';",
         "var offer_details={\"content\":\"" + escaped + "\"};", "{\"descr\" : \"" + escaped + "\",\"x\":1}"})
     EXPECT_EQ(gbk_to_utf8(description_in(answer)), gbk_to_utf8(html));
+}
+
+TEST(TaobaoPage, OfBothFormsIsReadAsAnOlderOne) {
+  const Text script =
+      R"(<script>window.__ICE_APP_CONTEXT__={"loaderData":{"home":{"data":{"res":{"item":{"images":["//a/2.jpg"]}}}}}}</script>)";
+  const Text gallery = "<ul id=\"J_UlThumb\"><img src=\"//a/1.jpg_50x50.jpg\"></ul>";
+  EXPECT_EQ(main_gallery(script).pictures.at(0).url, "//a/2.jpg");
+  EXPECT_EQ(main_gallery(gallery + script).pictures.at(0).url, "//a/1.jpg");
 }
 
 TEST(TaobaoPage, LeadsToTheShopAroundIt) {

@@ -1,0 +1,72 @@
+#include "sites/taobao/scripted_item.h"
+
+#include <algorithm>
+
+#include "sites/taobao/page_cuts.h"
+
+namespace {
+
+// Of the object itself: those that it holds use the same keys.
+Text member(View object, View key) {
+  for (JsonMember& each : json_members(object))
+    if (each.key == key) return std::move(each.value);
+  return {};
+}
+
+Text price_in(View json) {
+  return member(member(json, "price"), "priceText");
+}
+
+// Either list may lack some.
+std::vector<Text> gallery(View item, View head) {
+  std::vector<Text> found;
+  for (const View part : {item, head})
+    for (const Text& address : json_items(member(part, "images"))) {
+      const Text url = full_size(address);
+      const auto is_same = [&](const Text& known) { return without_scheme(known) == without_scheme(url); };
+      if (std::ranges::none_of(found, is_same)) found.push_back(url);
+    }
+  return found;
+}
+
+std::vector<SaleValue> choices(View base) {
+  std::vector<SaleValue> values;
+  for (const Text& property : json_items(member(base, "props")))
+    for (const Text& value : json_items(member(property, "values")))
+      values.push_back({member(property, "pid") + ":" + member(value, "vid"), member(value, "name"),
+                        full_size(member(value, "image"))});
+  return values;
+}
+
+std::vector<JsonMember> combinations(View base, View details) {
+  const std::vector<JsonMember> known = json_members(details);
+  std::vector<JsonMember> skus;
+  for (const Text& sku : json_items(member(base, "skus"))) {
+    const auto detail = std::ranges::find(known, json_value(sku, "skuId"), &JsonMember::key);
+    skus.push_back({json_value(sku, "propPath"), detail == known.end() ? Text{} : price_in(detail->value)});
+  }
+  return skus;
+}
+
+}  // namespace
+
+std::optional<ScriptedItem> scripted_item(View page) {
+  if (!contains(page, "__ICE_APP_CONTEXT__") || contains(page, "J_UlThumb")) return {};
+  const View data = page.substr(std::min(find(page, "\"loaderData\""), page.size()));
+  const Text all = json_value(json_value(data, "home"), "res");
+  const Text item = member(all, "item"), head = json_value(all, "headImageVO"),
+             base = json_value(all, "skuBase");
+  ScriptedItem found{.pictures = gallery(item, head),
+                     .values = choices(base),
+                     .skus = combinations(base, json_value(all, "sku2info")),
+                     .price = price_in(json_value(all, "priceVO")),
+                     .seller = json_value(all, "sellerNick"),
+                     .place = json_value(all, "deliveryFromAddr"),
+                     .shop = json_value(all, "shopId"),
+                     .description = member(item, "pcADescUrl")};
+  if (found.pictures.empty()) return {};
+  for (const Text& film : json_items(member(head, "videos"))) found.films.push_back(member(film, "url"));
+  for (const Text& fact : json_items(json_value(all, "basicParamList")))
+    found.facts.push_back({member(fact, "propertyName"), member(fact, "valueName")});
+  return found;
+}
