@@ -1,6 +1,7 @@
 #pragma once
 // The cookies of the HTTP client and of the built-in browser are one set, kept by the client.
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "platform/text_codec.h"
@@ -29,6 +30,13 @@ class CookieJar {
   // What plain requests brought and the browser doesn't know yet.
   virtual void note(const SetCookie&) = 0;
   virtual std::vector<SetCookie> take_news() = 0;
+
+  // Each visit holds it: sites may know their visitor by a cookie, so none is cleared meanwhile.
+  std::shared_ptr<void> hold() const { return visits_; }
+  bool held() const { return visits_.use_count() > 1; }
+
+ private:
+  const std::shared_ptr<void> visits_ = std::make_shared<char>();
 };
 
 // A line of a Netscape cookie file: domain, sub-domains too, path, secure, expires, name, value.

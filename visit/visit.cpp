@@ -62,7 +62,13 @@ void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& sto
 }
 
 Visit::Visit(const VisitRun& run, View key, View link)
-    : link(link), page_address(link), run_(run), http_(run.http), key_(key), settings_(run.host.settings()) {}
+    : link(link),
+      page_address(link),
+      run_(run),
+      cookies_(run.http.cookies().hold()),
+      http_(run.http),
+      key_(key),
+      settings_(run.host.settings()) {}
 
 Answer Visit::send(Request request) {
   request.url = complete_address(page_address, request.url);

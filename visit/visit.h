@@ -137,6 +137,7 @@ class Visit {
 
  private:
   const VisitRun run_;
+  const std::shared_ptr<void> cookies_;  // nobody clears them
   WithoutSilentHosts http_;
   const Text key_;
   Settings settings_;

@@ -138,6 +138,7 @@ bool PageService::is_seen(View cookie_domain) const {
 }
 
 void PageService::forget() {
+  if (jar_.held()) return;
   const auto keep = [this](View domain) { return is_seen(domain); };
   std::vector<Cookie> cookies = jar_.all();
   std::erase_if(cookies, [&](const Cookie& cookie) { return keep(cookie.domain); });

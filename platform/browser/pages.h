@@ -48,7 +48,7 @@ class Pages {
   virtual ~Pages() = default;
   // Called by a worker, never by the window thread. Requests are served in turn.
   virtual BrowserPage get(const PageRequest&, std::stop_token) = 0;
-  // Clears the cookies of the browser and of the HTTP client; there is no cache. Sites that the user has seen
-  // in a page window keep theirs. Any thread.
+  // Clears the cookies of the browser and of the HTTP client, unless a visit lasts; there is no cache. Sites
+  // that the user has seen in a page window keep theirs. Any thread.
   virtual void forget() = 0;
 };

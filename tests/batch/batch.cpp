@@ -75,7 +75,10 @@ struct FakeHttp : Http {
     if (into) write_file(*into, request.url);
     return {.status = 200, .body = request.url};
   }
-  CookieJar& cookies() override { throw std::logic_error("unused"); }
+  CookieJar& cookies() override { return http_->cookies(); }
+
+ private:
+  const std::unique_ptr<Http> http_ = make_http();
 };
 
 class BatchTest : public testing::Test {

@@ -108,6 +108,11 @@ TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
   };
   EXPECT_EQ(plain_cookies("my.shop.com"), (std::set<Text>{"plain=8", "user=7"}));
   Service::answer(service.ask("http://other.com/a"));
+  {
+    const auto visit = service.http->cookies().hold();
+    service.pages.forget();
+    EXPECT_EQ(plain_cookies("other.com"), std::set<Text>{"other=9"}) << "another window is at work there";
+  }
   service.pages.forget();
   EXPECT_EQ(plain_cookies("my.shop.com"), (std::set<Text>{"plain=8", "user=7"})) << "the user saw this shop";
   EXPECT_EQ(plain_cookies("other.com"), std::set<Text>{});
