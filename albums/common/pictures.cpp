@@ -13,8 +13,9 @@ struct AlbumRun::File {
   Request request{};
   Path place{}, film{};  // where a video waits until it is known whether an earlier run has it
   MarkWords words{};
-  Text made{};        // with which marks
-  bool kept = false;  // from an earlier run
+  Text made{};         // with which marks
+  bool known = false;  // an earlier run saved it …
+  bool kept = false;   // … as it would be now
 };
 
 struct AlbumRun::Fetched {
@@ -79,6 +80,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   if (!earlier) earlier = earlier_.find(PictureKind::main, url);  // older notes keep marked ones apart
   if (earlier) {
     file.place = earlier->file;
+    file.known = true;
     file.kept = earlier->made == file.made;
   } else {
     find_place(file, name, shot.ending.empty() ? picture_extension_from_url(url) : shot.ending);
@@ -87,12 +89,13 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   return file;
 }
 
-// New ones take the names that are left: of numbers the next one, else with "_2" behind it.
+static bool is_there(const Path& place) {
+  std::error_code ignored;
+  return std::filesystem::exists(place, ignored);
+}
+
+// New ones take the names that are left: the next number, or the site's own name with "_2" behind it.
 void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
-  const auto is_there = [](const Path& place) {
-    std::error_code ignored;
-    return std::filesystem::exists(place, ignored);
-  };
   const Path wanted = folder_ / to_path(safe_name(name + ending, std::to_string(file.number)));
   const bool may_replace = !is_there(wanted) || earlier_.at(wanted);
   if (file.shot.replaces && may_replace) {
@@ -100,13 +103,13 @@ void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
   } else if (site_.keeps_files && !may_replace) {
     file.place = wanted;
     file.kept = true;
-  } else if (!is_number(name)) {
+  } else if (!file.shot.name.empty() || !is_number(name)) {
     file.place = free_place(wanted, std::not_fn(is_there));
   } else {
-    long next = static_cast<long>(::number(name));
+    long next = file.number;
     const auto text = [&] { return padded(next, static_cast<int>(name.size())); };
     while (!numbers_.insert(text()).second) ++next;
-    file.place = folder_ / to_path(text() + ending);
+    file.place = free_place(folder_ / to_path(text() + ending), std::not_fn(is_there));
   }
 }
 
@@ -139,7 +142,7 @@ void AlbumRun::take(File& file, const Fetched& fetched) {
   found_any_ = true;
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
-  if (saved) files_[http_form(file.request.url)] = file.place;
+  if (saved || file.known) files_[http_form(file.request.url)] = file.place;
   using End = SavedShot::End;
   const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
   if (site_.log_line)
@@ -158,8 +161,11 @@ bool AlbumRun::store(File& file, const Fetched& fetched) {
                     .made = file.made,
                     .file = file.place,
                     .written = file.film.empty() ? md5(fetched.answer.body) : fetched.came};
-  // Picture servers may change their names: the same bytes are the same picture.
-  if (const EarlierFile* copy = earlier_.find_copy({}, fetched.came, false)) {
+  if (file.known) {
+    if (!earlier_.at(file.place))  // the user has just changed it
+      saved.file = file.place = free_place(file.place, std::not_fn(is_there));
+  } else if (const EarlierFile* copy = earlier_.find_copy({}, fetched.came, false)) {
+    // Picture servers may change their names: the same bytes are the same picture.
     saved.file = file.place = copy->file;
     file.kept = copy->made == file.made;
     if (file.kept) saved.written = copy->written;

@@ -97,12 +97,15 @@ Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) 
 }
 
 std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
-  std::vector<Text> texts;
+  std::vector<Reading> readings;
   const auto ask = [&](std::size_t i) { return read({.url = urls[i]}, marks); };
   work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, Reading&& reading) {
-    texts.push_back(text_of(std::move(reading), Lacking::holds));
+    readings.push_back(std::move(reading));
     return going();
   });
+  // Only now: the others complete their addresses against the latest page, too.
+  std::vector<Text> texts;
+  for (Reading& reading : readings) texts.push_back(text_of(std::move(reading), Lacking::holds));
   texts.resize(urls.size());
   return texts;
 }

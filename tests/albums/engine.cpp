@@ -17,7 +17,7 @@ void fetch_list(AlbumRun& run, Album& album) {
     for (const Text& line :
          lines(run.ask(album.url + "?page=" + std::to_string(number), {".jpg", "没有了"}))) {
       const std::vector<Text> parts = split(line, " ");
-      shots.push_back({.url = parts[0], .name = parts.size() > 1 ? parts[1] : Text{}});
+      if (line != "没有了") shots.push_back({.url = parts[0], .name = parts.size() > 1 ? parts[1] : Text{}});
     }
     run.save(shots);
   }
@@ -80,12 +80,13 @@ TEST_F(AlbumEngine, NamesStayInTheirFolderAndApart) {
   add({.title = "同名", .count = "1", .url = "http://a.com/3"});
   shop.page("a.com/77/?page=1", "/1.jpg ../../x\n/2.jpg ..\n/3.jpg ..\\..\\x");
   shop.page("a.com/2?page=1", "/4.jpg a\n/5.jpg a");
-  shop.page("a.com/3?page=1", "/6.jpg a");
+  shop.page("a.com/3?page=1", "/6.jpg 8801\n/7.jpg 8801\n/8.jpg 8802");
   download();
   for (const std::string& file : files()) EXPECT_NE(file.substr(0, 3), "../");
-  for (const char* file : {"同名/a.jpg", "同名/a_2.jpg", "同名_2/a.jpg"})
+  for (const char* file :
+       {"同名/a.jpg", "同名/a_2.jpg", "同名_2/8801.jpg", "同名_2/8801_2.jpg", "同名_2/8802.jpg"})
     EXPECT_TRUE(files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
-  EXPECT_EQ(files().size(), 6u);
+  EXPECT_EQ(files().size(), 8u);
 }
 
 TEST_F(AlbumEngine, AnAlbumKeepsItsFolder) {
@@ -140,23 +141,51 @@ TEST_F(AlbumEngine, AnAlbumThatHasGrownOnlyGetsWhatIsNew) {
 }
 
 TEST_F(AlbumEngine, ChangedMarksAreMadeAnewInTheSameFiles) {
-  world.order.options["marks"] = "1";
   WatermarkSettings& marks = world.wishes.watermark;
   marks.text = {.on = true, .main = true};
   marks.text_left = "甲店";
-  add({.title = "A", .count = "2", .url = "http://a.com/1"});
-  shop.page("a.com/1", "/1.jpg\n/2.jpg");
-  const auto picture = [&] {
-    return read_file(world.wishes.options.save_folder / to_path("相册") / "A" / "01.jpg").value();
+  add({.title = "A", .count = "4", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg\n/1.jpg\n/3.jpg");  // one of them twice
+  const auto place = [&](const char* name) {
+    return world.wishes.options.save_folder / to_path("相册/A") / name;
+  };
+  const std::set<std::string> all{"A/01.jpg", "A/02.jpg", "A/03.jpg", "A/04.jpg"};
+  const auto pictures = [&] {
+    std::vector<Bytes> bytes;
+    for (const char* name : {"01.jpg", "02.jpg", "03.jpg", "04.jpg"})
+      bytes.push_back(read_file(place(name)).value());
+    return bytes;
   };
   download();
-  const Bytes first = picture();
+  const std::vector<Bytes> plain = pictures();
+  world.order.options["marks"] = "1";
   download();
-  EXPECT_EQ(shop.requests_for("a.com/1.jpg"), 1);
+  const std::vector<Bytes> first = pictures();
+  for (std::size_t i = 0; i < first.size(); ++i) EXPECT_NE(first[i], plain[i]) << i;
+  download();
+  EXPECT_EQ(shop.requests_for("a.com/3.jpg"), 2);
+  EXPECT_EQ(files(), all);
+
   marks.text_left = "乙店";
+  shop.answer("a.com/2.jpg", {.status = 503});
+  world.on_counter = [&] { write_file(place("04.jpg"), "the user's"); };  // while others come
   download();
-  EXPECT_NE(picture(), first);
-  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg"}));
+  const std::vector<Bytes> second = pictures();
+  EXPECT_NE(second[0], first[0]);
+  EXPECT_EQ(second[1], first[1]);
+  EXPECT_EQ(second[3], "the user's");
+  EXPECT_EQ(files().size(), 5u);
+}
+
+TEST_F(AlbumEngine, TheUsersOwnPicturesStay) {
+  add({.title = "A", .count = "2", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg\n/2.jpg a");
+  download();
+  const Path folder = world.wishes.options.save_folder / to_path("相册/A");
+  for (const char* name : {"01.jpg", "a.jpg"}) write_file(folder / name, "the user's");
+  download();
+  for (const char* name : {"01.jpg", "a.jpg"}) EXPECT_EQ(read_file(folder / name), "the user's");
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/a.jpg", "A/a_2.jpg"}));
 }
 
 TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {
@@ -182,16 +211,19 @@ TEST_F(AlbumEngine, PicturesOfAFolderThatWasMovedAwayAreMissing) {
 }
 
 TEST_F(AlbumEngine, OnlyWhatCanStillComeHoldsItsAddress) {
-  world.order.options = {{"address", "http://a.com/1\r\nhttp://a.com/2"}, {"remove_finished", "1"}};
+  world.order.options = {{"address", "http://a.com/1\r\nhttp://a.com/2\r\nhttp://a.com/3"},
+                         {"remove_finished", "1"}};
   add({.title = "A", .count = "2", .url = "http://a.com/1"});
   add({.title = "B", .count = "2", .url = "http://a.com/2"});
+  add({.title = "C", .url = "http://a.com/3"});
   shop.page("a.com/1", "/1.jpg\n/2.jpg");
   shop.page("a.com/2", "/1.jpg\n/3.jpg");
+  shop.page("a.com/3", "没有了");
   shop.answer("a.com/2.jpg", {.status = 404});
   shop.answer("a.com/3.jpg", {.status = 503});
   download();
   EXPECT_EQ(state(0), "1个下载失败");
-  EXPECT_EQ(lines(world.order.options["address"]), std::vector<Text>{"http://a.com/2"});
+  EXPECT_EQ(lines(world.order.options["address"]), (std::vector<Text>{"http://a.com/2", "http://a.com/3"}));
 }
 
 TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {
@@ -238,8 +270,12 @@ TEST_F(AlbumEngine, AStopEndsTheWorkBetweenTwoFiles) {
   Text list;
   for (int i = 1; i <= 400; ++i) list += "/" + std::to_string(i) + ".jpg\n";
   shop.page("a.com/1?page=1", list);
-  world.on_counter = [&] { world.stop.request_stop(); };
+  world.on_counter = [&] {
+    EXPECT_TRUE(world.http->cookies().held());  // whatever other windows begin
+    world.stop.request_stop();
+  };
   const Outcome outcome = download();
+  EXPECT_FALSE(world.http->cookies().held());
   EXPECT_TRUE(outcome.try_again);
   EXPECT_EQ(outcome.failed, 0);
   EXPECT_LE(files().size(), 8u);
