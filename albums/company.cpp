@@ -53,7 +53,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   const Text id = piece(album.url, "albumId=", "&");
   run.open(album, {album.owner, id + "_" + name_of(album)});
   const Text pages = replace(album.url, "&pageNum=1", "&pageNum=");
-  for (int number = 1; run.has_page(number, 8); ++number) {
+  for (int number = 1; run.has_page(number); ++number) {
     const Text page = run.ask(pages + std::to_string(number), {"\"src64\":\"", "\"list\":[]"});
     std::vector<Shot> shots;
     for (const Text& entry : entries(page, "\"src64\":\"", "")) {
@@ -78,4 +78,5 @@ extern const AlbumSite download_company_albums{
     .visit = log_in,
     .bottom_row_first = true,
     .fetch = fetch_album,
+    .album_marks = {"albumId="},
     .words = {.list_lacks = "有网页打不开，相册列表不完整！请点“登录1688”，登录后再获取。"}};

@@ -37,7 +37,7 @@ void list_links(AlbumRun& run) {
   while (!next.empty() && run.going() && run.is_new("start=" + next)) {
     const Text page = run.ask(
         site_of(run) + "/napi/vienna/useractivity/personal/?user_id=" + user + "&start=" + next + "&limit=10",
-        {"\"next_start\""});
+        {"\"object_list\""});
     links += links_in_activities(run, page);
     next = json_value(page, "next_start");
     const std::size_t found = lines(links).size();
@@ -121,4 +121,5 @@ extern const AlbumSite download_duitang_pictures{
     .list = list_links,
     .albums = albums_and_articles,
     .fetch = fetch,
+    .album_marks = {"/atlas/?id=", "/article/?id="},
     .words = {.nothing_to_do = "没有链接可下载！", .list_lacks = "有网页打不开，链接不完整！"}};

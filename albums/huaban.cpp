@@ -18,11 +18,10 @@ Text pin_page(const AlbumRun& run, const Text& pin) {
 }
 
 Shot shot_of(const Text& pin, const Text& page, const Text& list) {
-  const Text object = text_between_markers(page, "pin_id\":" + pin + ",", "}");
+  const Text file = json_value(piece(page, "pin_id\":" + pin + ",", ""), "file");
   Text host = json_value(list, "hbimg_http");
   if (host.empty()) host = json_value(page, "hbimg_http");
-  const Text key = text_between_markers(object, "\"key\":\"", "\"");
-  const Text kind = text_between_markers(object, "type\":\"image/", "\"");
+  const Text key = json_value(file, "key"), kind = piece(json_value(file, "type"), "image/", "");
   if (key.empty()) return {};
   return {.url = "http://" + host + "/" + key,
           .name = pin,
@@ -38,6 +37,13 @@ void save_pins(AlbumRun& run, const std::vector<Text>& pins, const Text& list) {
   run.save(shots);
 }
 
+// A chosen cover is named, too, in front of them.
+std::vector<Text> pins_in(const Text& list) {
+  std::vector<Text> pins;
+  for (const Text& pin : json_items(json_value(list, "pins"))) pins.push_back(json_value(pin, "pin_id"));
+  return pins;
+}
+
 void fetch_board(AlbumRun& run, Album& board) {
   Text list = run.ask(board.url, pins_or_none);
   if (list.empty()) return;
@@ -49,7 +55,7 @@ void fetch_board(AlbumRun& run, Album& board) {
   run.open(board, {name_of(board)});
   run.add_row(board);
   while (run.going()) {
-    std::vector<Text> pins = entries(list, "pin_id\":", ",");
+    std::vector<Text> pins = pins_in(list);
     if (pins.empty()) break;
     const Text last = pins.back();
     std::erase_if(pins, [&](const Text& pin) { return !run.is_new(board.url + "#" + pin); });
@@ -79,6 +85,7 @@ void fetch(AlbumRun& run, Album& album) {
 extern const AlbumSite download_huaban_pictures{.key = "huaban",
                                                 .albums = boards_and_pins,
                                                 .fetch = fetch,
+                                                .album_marks = {"/boards/", "/pins/"},
                                                 .words = {.nothing_to_do = "请输入花瓣网的画板或图片网址！",
                                                           .all_done = "已下载完成全部网址。",
                                                           .all_stopped = "已停止下载。"}};

@@ -55,4 +55,4 @@ extern const AlbumSite download_poco_albums{.key = "poco",
                                             .fetch = fetch_work,
                                             .end = write_end,
                                             .log_line = log_line,
-                                            .words = {.all_done = "全部下载完成！"}};
+                                            .words = {.all_done = "全部下载完成！", .gone = ""}};

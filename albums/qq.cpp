@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int photos_a_page = 24;
+constexpr std::size_t photos_a_page = 24;  // at most
 
 Text proxy(const AlbumRun& run, const Text& host, const Text& path) {
   return "https://" + run.host("proxy", "h5.qzone.qq.com") + "/proxy/domain/" + host + path;
@@ -154,12 +154,12 @@ std::vector<Photo> photos_in_json(const Text& page) {
 
 constexpr View no_login = "您尚未登录";
 
-Text json_page(AlbumRun& run, const Album& album, const Text& route, int number) {
+Text json_page(AlbumRun& run, const Album& album, const Text& route, std::size_t start) {
   return run.ask(proxy(run, host_in(route, "s"), "/fcgi-bin/cgi_list_photo") + "?g_tk=" + login_token(run) +
                      "&callback=shine0_Callback&t=" + std::to_string(random_between(123456789, 999999999)) +
                      "&mode=0&idcNum=" + json_value(route, "idcno") + "&hostUin=" + album.owner +
                      "&topicId=" + album.url + "&noTopic=0&uin=" + album.more.at("account") +
-                     "&pageStart=" + std::to_string((number - 1) * photos_a_page) +
+                     "&pageStart=" + std::to_string(start) +
                      "&pageNum=24&skipCmtCount=0&singleurl=1&batchId=&notice=0&appid=4&inCharset=utf-8"
                      "&outCharset=utf-8&source=qzone&plat=qzone&outstyle=json&format=jsonp&json_esc=1"
                      "&callbackFun=shine0&_=" +
@@ -199,14 +199,17 @@ void fetch_album(AlbumRun& run, Album& album) {
                             {"<pic>"}, Lacking::is_fine));
   const Text route = photos.empty() ? ::route(run, album.owner) : Text{};
   Text notes = photos.empty() ? Text{} : save(run, photos);
-  for (int number = 1; photos.empty() && run.has_page(number, photos_a_page); ++number) {
+  std::size_t start = 0;
+  for (int number = 1; photos.empty() && run.has_page(number); ++number) {
     if (number > 1) run.wait(std::chrono::milliseconds(random_between(1111, 3333)));
-    const Text page = json_page(run, album, route, number);
+    const Text page = json_page(run, album, route, start);
     if (contains(page, no_login)) {
       run.lacks_something("登录超时，请重新获取相册。");
       break;
     }
-    notes += save(run, photos_in_json(page));
+    const std::vector<Photo> more = photos_in_json(page);
+    notes += save(run, more);
+    start += page.empty() ? photos_a_page : more.size();
   }
   if (run.read_to_its_end()) run.write_text(album, name_of(album) + ".txt", notes);
 }

@@ -34,7 +34,7 @@ void fetch_album(AlbumRun& run, Album& album) {
            {"新浪爱拍 " + album.owner + " 的相册", std::to_string(run.place()) + "_" + name_of(album)});
   const Text pictures =
       "http://" + site_of(run) + "/api/album/images/" + album.url + "?format=json&type=1&page=";
-  for (int number = 1; run.has_page(number, 20); ++number) {
+  for (int number = 1; run.has_page(number); ++number) {
     std::vector<Shot> shots;
     const Text page = run.ask(pictures + std::to_string(number) + "&count=20", {"\"img_url\"", "[]"});
     for (const Text& picture : json_values(page, "img_url"))

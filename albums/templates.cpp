@@ -64,7 +64,7 @@ void fetch_kind(AlbumRun& run, Album& kind) {
   const Text list = "http://" + gallery(run) +
                     (describes_items(run) ? "/tpllist?pagesize=20&page=" : "/list?pagesize=20&page=");
   std::size_t found = 0;
-  for (int number = 1; found < wanted && run.has_page(number, templates_a_page); ++number) {
+  for (int number = 1; found < wanted && run.has_page(number); ++number) {
     const Text place = std::to_string(number);
     std::vector<Shot> shots =
         shots_in(run, run.ask(list + place, {"thumbnail\":\"", "[]"}), pages + "_" + place + "_");

@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr int pictures_a_page = 20;
-
 Text owner_of(const Text& page) {
   Text owner = piece(page, "<title>", "</title>");
   for (const View part : {"图博 - ", "分享 - ", "相册 - ", "的资料", "收藏夹 - ", "活动 - "})
@@ -109,7 +107,7 @@ void fetch_album(AlbumRun& run, Album& album) {
            {"图虫_" + album.owner, post ? "图博" : "相册", Text(last_part(address)) + "_" + name_of(album)});
   if (post) return save(run, lines(known->second));
   const Text images = replace(address, "albums/", "rest/2/albums/") + "/images?count=20&page=";
-  for (int number = 1; run.has_page(number, pictures_a_page); ++number) {
+  for (int number = 1; run.has_page(number); ++number) {
     const Text page = run.ask(images + std::to_string(number), {"\"user_id\"", "[]"});
     std::vector<Text> pictures;
     for (const Text& picture : json_values(page, "g")) pictures.push_back(full_picture(picture));

@@ -42,10 +42,11 @@ std::vector<Album> album_pages(AlbumRun& run) {
 }
 
 Text first_page(AlbumRun& run, const Album& album) {
-  const Text redirect = "location.replace(\"", owner = "onick']=", photo = "photo_pict";
-  const Text page = run.ask(album.url, {redirect, owner, photo});
+  const Text redirect = "location.replace(\"", owner = "onick']=", title = "的微博_微博",
+             photo = "photo_pict";
+  const Text page = run.ask(album.url, {redirect, owner, title, photo});
   const Text elsewhere = text_between_markers(page, redirect, "\"");
-  return elsewhere.empty() ? page : run.ask(replace(elsewhere, "\\", ""), {owner, photo});
+  return elsewhere.empty() ? page : run.ask(replace(elsewhere, "\\", ""), {owner, title, photo});
 }
 
 Text next_page(AlbumRun& run, const Text& id, const Text& since, int number) {

@@ -52,11 +52,15 @@ struct Post {
   std::vector<Text> pictures{};
 };
 
+std::vector<Text> entries_in(const Text& page) {
+  return json_items(json_value(page, "goods_list"));
+}
+
 // Lists of videos name them by another key, and some posts have both.
 std::vector<Post> posts_in(const Text& page, bool videos) {
   const View key = videos ? "videoUrl" : "videoURL", other_key = videos ? "videoURL" : "videoUrl";
   std::vector<Post> posts;
-  for (const Text& entry : entries(page, "\"share_time", "")) {
+  for (const Text& entry : entries_in(page)) {
     Post post{.time = json_value(entry, "time_stamp"),
               .description = replace(replace(json_value(entry, "title"), "\n", " "), "?", ""),
               .link = json_value(entry, "link"),
@@ -117,14 +121,14 @@ class Pass {
                          (latest.empty() ? "" : "&time_stamp=" + latest) +
                          "&_=" + std::to_string(current_time_millis());
     const Text refusal = "系统优化成功，请重新登陆";
-    const Marks marks{"\"share_time", "\"goods_list\":[]", refusal};
+    const Marks marks{"\"goods_list\":[", refusal};
     Text page = run_.ask(address, marks);
     if (contains(page, refusal)) {
       run_.send({.url = album_.url});
       page = run_.ask(address, marks);
       if (contains(page, refusal)) run_.lacks_something("网站要求重新登录，请稍后再试。");
     }
-    if (run_.folder().empty() && contains(page, "\"share_time")) open_album(json_value(page, "shop_name"));
+    if (run_.folder().empty() && !entries_in(page).empty()) open_album(json_value(page, "shop_name"));
     return page;
   }
 

@@ -5,9 +5,13 @@
 
 namespace {
 
+bool is_album(const Text& address) {
+  return number(id_in_link(address, "/albums/")) > 0;
+}
+
 // "https://anna.x.yupoo.com/albums" → "https://x.yupoo.com/photos/anna/albums"
 Text gallery_address(const AlbumRun& run, const Text& address) {
-  if (contains_any(address, {"?uid=", "collections/"})) return address;
+  if (is_album(address) || contains_any(address, {"?uid=", "/collections/", "/categories/"})) return address;
   for (const Text& host : {run.host("gallery", "x.yupoo.com"), run.host("second_gallery", "v.yupoo.com")}) {
     const Text user = text_between_markers(address, "//", "." + host);
     if (!user.empty()) return before(address, "//") + "//" + host + "/photos/" + user + "/albums";
@@ -61,11 +65,12 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的又拍相册地址");
   address = list_address(run, address);
   run.change("address", address);
-  if (contains(address, "uid=") && !contains(address, "q=")) return list_album(run, address);
+  if (is_album(address)) return list_album(run, address);
 
   run.clear_rows();
   const auto [first, last] = run.page_range();
   Text owner;
+  int pages = last;
   for (int number = first, end = last; run.has_page_of(number, end); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     run.progress(100 * (number - first) / (end - first + 1));
@@ -81,7 +86,8 @@ void list_albums(AlbumRun& run) {
     }
     if (owner.empty() && !page.empty()) {
       owner = owner_of(page);
-      end = std::min(last, page_count(page));
+      pages = page_count(page);
+      end = std::min(last, pages);
     }
     std::vector<Album> albums;
     for (const Text& album : entries(page, "album__main", ""))
@@ -91,6 +97,8 @@ void list_albums(AlbumRun& run) {
                         .owner = owner});
     run.add_rows(albums);
   }
+  if (pages > last)
+    run.remark("共有" + std::to_string(pages) + "页，要分析全部，请填第1到" + std::to_string(pages) + "页。");
 }
 
 // Without its ending, and a point that stays would be taken for the begin of one.
@@ -155,6 +163,7 @@ void fetch_album(AlbumRun& run, Album& album) {
 extern const AlbumSite download_yupoo_albums{.key = "yupoo",
                                              .list = list_albums,
                                              .fetch = fetch_album,
+                                             .album_marks = {"/albums/"},
                                              .words = {.nothing_to_do = "请先分析相册，再选择相册下载！",
                                                        .running = "正在下载…",
                                                        .done = "下载完成！",

@@ -110,6 +110,11 @@ void FolderBook::adopt(const Path& place, View link) {
   if (!owners().contains(path)) write_down(path, http_form(link));
 }
 
+void FolderBook::give(const Path& place, View link) {
+  const std::lock_guard lock(mutex_);
+  write_down(compare_form(place), http_form(link));
+}
+
 Path FolderBook::notes(const Path& folder) const {
   return notes_of(compare_form(folder));
 }

@@ -55,6 +55,11 @@ bool holds(View answer, const Marks& marks) {
   });
 }
 
+bool asks_for_login(const Answer& answer) {
+  return answer.ok() &&
+         (is_login_address(answer.url) || is_login(page_bytes_to_text(answer.body, answer.type)));
+}
+
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
   constexpr std::chrono::milliseconds step{10};
   for (; time.count() > 0 && !stop.stop_requested(); time -= step)

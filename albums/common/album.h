@@ -98,9 +98,9 @@ class AlbumRun : public Visit {
   }
   std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // up to four at a time
   Text ask_browser(const PageRequest&, const Marks&);                       // for pages that scripts build
-  // Whether to ask for this page, from 1: by the album's count, or else as long as pages bring something new.
-  // Three failures in a row end both.
-  bool has_page(int number, int pictures_a_page = 1);
+  // Whether to ask for this page, from 1: until as many pictures came as the album counts, or a page brings
+  // nothing new. Three failures in a row end both.
+  bool has_page(int number);
   bool has_page_of(int number, int last);  // where the site tells how many there are
   Text cookie(View domain, View name) const;
 
@@ -128,9 +128,10 @@ class AlbumRun : public Visit {
   Path file_of(View address) const;    // of a picture or video of this album; "": it has none
   // A text beside them, in place of what an earlier run of the same album wrote there.
   void write_text(const Album&, View name, View text);
-  bool read_to_its_end() const { return !page_missing_ && !stop_asked(); }
-  void lacks_something(View why);       // the album stays unfinished, for another reason than a missing file
-  int place() const { return place_; }  // of the album in this run, from 1
+  bool read_to_its_end() const { return flaw_.empty() && all_gone_ == false && !stop_asked(); }
+  void lacks_something(View why);  // the album stays unfinished, for another reason than a missing file
+  void remark(View text) { remark_ = text; }  // for the last status line
+  int place() const { return place_; }        // of the album in this run, from 1
   // A table that holds a row for each album of the run, below the save folder.
   void add_to_table(const Path& file, View head, View row);
 
@@ -138,9 +139,11 @@ class AlbumRun : public Visit {
   Outcome download();
 
  private:
+  static constexpr View incomplete = "不完整";
   struct File;
   struct Fetched;
   Text text_of(Reading, Lacking);
+  Text link_of(const Album&) const;
   void begin(const Album&);
   void look_for_lost_files();
   void end(const Album&);
@@ -152,7 +155,6 @@ class AlbumRun : public Visit {
   void take(File&, const Fetched&);
   bool store(File&, const Fetched&);
   void show_pictures();
-  Text unfinished_names() const;
   Text remarks() const;
 
   const AlbumSite& site_;
@@ -163,10 +165,10 @@ class AlbumRun : public Visit {
   Text dated_name_;
   BatchTables tables_;
   int rows_, place_ = 0, albums_ = 0;
-  std::vector<Text> unfinished_;  // names
+  std::map<Text, std::vector<Text>> unfinished_;  // names, by what is wrong with them
   bool found_any_ = false;
   std::atomic<int> too_large_ = 0;  // pictures that stayed without marks for that
-  Text problem_;                    // the latest one
+  Text remark_;                     // the latest one
 
   // Of the album at hand:
   Path folder_;
@@ -178,9 +180,12 @@ class AlbumRun : public Visit {
   int listed_ = 0;           // pictures
   int pictures_ = 0, videos_ = 0, missing_ = 0;
   int done_before_ = 0;  // pictures, when its latest folder was opened
-  bool page_missing_ = false, undone_before_ = false;
-  bool demanded_ = false;  // the pages that are asked for must be there
-  int failures_ = 0;       // of the latest pages, in a row
+  Text flaw_;            // what keeps it from being whole
+  bool undone_before_ = false;
+  std::optional<bool> all_gone_;  // its pages, as far as the site was asked
+  bool demanded_ = false;         // the pages that are asked for must be there
+  int largest_page_ = 0;          // in pictures
+  int failures_ = 0;              // of the latest pages, in a row
   std::set<Text> addresses_;
   std::map<Text, Path> files_;  // that lie there now, by their addresses
   bool brought_new_ = true;     // the latest page
@@ -192,6 +197,7 @@ struct AlbumWords {
   Text running = "正在下载", done = "下载完成", stopped = "已停止";  // the state of a row
   Text all_done = "已下载完成！", all_stopped = "已停止下载！";
   Text list_lacks = "有网页打不开，相册列表不完整！";
+  Text gone = "已删除";  // "": albums are tried by their numbers, and not each number has one
 };
 
 // The hooks run on a thread of their own.
@@ -208,6 +214,8 @@ struct AlbumSite {
   bool keeps_files = false;                                  // a file that is there is not fetched again
   bool new_folder_each_day = false;                          // for what a search finds
   bool numbers_run_on = false;                               // from album to album
+  // What stands in front of an album's number, as "/albums/": all addresses with it lead to the same one.
+  std::vector<Text> album_marks{};
   AlbumWords words{};
 };
 

@@ -14,6 +14,13 @@ Text id_of(const Album& album) {
   return Text(name.empty() ? address.substr(address.find_last_of("/=") + 1) : name);  // "/atlas/?id=7"
 }
 
+Text first_of(const std::vector<Text>& albums) {
+  constexpr std::size_t most = 3;
+  Text names;
+  for (std::size_t i = 0; i < std::min(most, albums.size()); ++i) names += (i > 0 ? "、" : "") + albums[i];
+  return names + (albums.size() > most ? "等" : "");
+}
+
 int percent(int part, int whole) {
   return whole > 0 ? std::min(100, 100 * part / whole) : 0;
 }
@@ -27,7 +34,7 @@ Text name_of(const Album& album) {
 Outcome AlbumRun::download() {
   std::vector<Album> albums = site_.albums ? site_.albums(*this) : job_.order.albums;
   if (site_.bottom_row_first) std::ranges::reverse(albums);
-  std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
+  std::erase_if(albums, [&](const Album& album) { return !is_new(link_of(album)); });
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
   if (!given_up() && !can_write_in(settings().options.save_folder))
     refuse("保存位置无法写入，请更换保存位置！");
@@ -52,14 +59,25 @@ void AlbumRun::pages_done(int done, int all) {
   job_.host.overall(percent((place_ - 1) * all + done, albums_ * all));
 }
 
+// By which the book knows its folder.
+Text AlbumRun::link_of(const Album& album) const {
+  Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
+  for (const Text& mark : site_.album_marks)
+    if (const Text number = id_in_link(album.url, mark); !number.empty())
+      link = site_.key + (":" + mark) + number;
+  return site_.new_folder_each_day ? link + "#" + day_ : link;
+}
+
 void AlbumRun::begin(const Album& album) {
   begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(albums_) + " 个");
   page_address = album.url;
   folder_.clear();
+  flaw_.clear();
   count_ = listed_ = pictures_ = videos_ = missing_ = 0;
   if (!site_.numbers_run_on) number_ = 0;
-  page_missing_ = demanded_ = false;
-  failures_ = 0;
+  all_gone_.reset();
+  demanded_ = false;
+  largest_page_ = failures_ = 0;
   ask_silent_hosts_again();
   undone_before_ = std::exchange(outcome.try_again, false);
   brought_new_ = true;
@@ -84,17 +102,20 @@ void AlbumRun::end(const Album& album) {
   look_for_lost_files();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
-  // What is gone for good holds no address in the box.
-  const bool unfinished = page_missing_ || outcome.try_again || outcome.disk_full;
-  outcome.try_again |= undone_before_ || unfinished;
-  if (unfinished) unfinished_.push_back(name_of(album));
+  if (flaw_.empty() && (outcome.try_again || outcome.disk_full)) flaw_ = incomplete;
+  if (all_gone_ == true) flaw_ = site_.words.gone;
+  const bool whole = flaw_.empty();
+  if (!whole) unfinished_[flaw_].push_back(name_of(album));
+  outcome.try_again |= undone_before_ || (!whole && flaw_ != site_.words.gone);
   change_row(album, "state",
-             missing_ > 0 ? std::to_string(missing_) + "个下载失败"
-             : unfinished ? "下载失败"
-             : empty      ? "没有图片"
-                          : site_.words.done);
+             missing_ > 0          ? std::to_string(missing_) + "个下载失败"
+             : flaw_ == incomplete ? "下载失败"
+             : !whole              ? flaw_
+             : empty               ? "没有图片"
+                                   : site_.words.done);
   progress(100);
-  if (!unfinished && (!empty || missing_ > 0) && ticked("remove_finished")) remove_line(album);
+  // A file that is gone for good holds no address in the box.
+  if (whole && (!empty || missing_ > 0) && ticked("remove_finished")) remove_line(album);
 }
 
 void AlbumRun::remove_line(const Album& album) {
@@ -104,24 +125,16 @@ void AlbumRun::remove_line(const Album& album) {
   change("address", rest);
 }
 
-Text AlbumRun::unfinished_names() const {
-  constexpr std::size_t most = 3;
-  Text names;
-  for (std::size_t i = 0; i < std::min(most, unfinished_.size()); ++i)
-    names += (i > 0 ? "、" : "") + unfinished_[i];
-  return names + (unfinished_.size() > most ? "等" : "");
-}
-
 Text AlbumRun::remarks() const {
   Text text;
   if (outcome.failed > 0) text += std::to_string(outcome.failed) + "个文件下载失败。";
-  if (!unfinished_.empty())
-    text +=
-        std::to_string(unfinished_.size()) + "个相册不完整（" + unfinished_names() + "），再次下载可以补全。";
+  for (const auto& [flaw, albums] : unfinished_)
+    text += std::to_string(albums.size()) + "个相册" + flaw + "（" + first_of(albums) + "）" +
+            (flaw == incomplete ? "，再次下载可以补全。" : "。");
   if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
   if (outcome.disk_full)
     text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(settings().options.save_folder)) + "。";
-  text += problem_;
+  text += remark_;
   if (text.empty() && !found_any_ && !stop_asked()) text = "没有找到图片。";
   return text.empty() ? text : " " + text;
 }
@@ -137,10 +150,13 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   count_ = static_cast<int>(::number(album.count));
   demanded_ = count_ > 0;
   done_before_ = pictures_ + missing_;
-  Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
-  if (site_.new_folder_each_day) link += "#" + day_;
+  const Text link = link_of(album);
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
-  const std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
+  std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
+  if (!earlier) {  // older books know it by its address
+    earlier = job_.folders.find_below(settings().options.save_folder, album.url);
+    if (earlier) job_.folders.give(*earlier, link);
+  }
   const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder.empty();
   change_row(album, "folder", path_in_text(folder));
@@ -161,8 +177,8 @@ void AlbumRun::add_to_table(const Path& file, View head, View row) {
 }
 
 void AlbumRun::lacks_something(View why) {
-  page_missing_ = true;
-  problem_ = why;
+  flaw_ = incomplete;
+  remark(why);
 }
 
 void AlbumRun::show_pictures() {

@@ -45,8 +45,10 @@ int AlbumRun::save(const std::vector<Shot>& shots) {
   if (folder_.empty()) return 0;
   const int missing_before = missing_;
   const std::size_t known = addresses_.size();
+  const int listed = listed_;
   std::vector<File> files;
   for (const Shot& shot : shots) files.push_back(file_for(shot));
+  largest_page_ = std::max(largest_page_, listed_ - listed);
   // Many sites show their last page again; counts may include deleted pictures.
   const bool repeats = addresses_.size() == known;
   const bool has_addresses = std::ranges::any_of(shots, [](const Shot& shot) { return !shot.url.empty(); });

@@ -26,10 +26,13 @@ Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& jo
 Outcome AlbumRun::list() {
   site_.list(*this);
   if (given_up()) return outcome;
-  if (page_missing_ && !stop_asked()) {
+  if (!flaw_.empty() && !stop_asked()) {
     status(site_.words.list_lacks);
   } else if (!site_.albums) {
-    status(stop_asked() ? "已取消分析更多的相册。" : rows_ == 0 ? "没有找到相册。" : "分析相册完成！");
+    status((stop_asked() ? "已取消分析更多的相册。"
+            : rows_ == 0 ? "没有找到相册。"
+                         : "分析相册完成！") +
+           remark_);
   }
   if (!site_.albums) counter("当前共有 " + std::to_string(rows_) + " 个相册");
   return outcome;
@@ -114,16 +117,18 @@ Text AlbumRun::ask_browser(const PageRequest& request, const Marks& marks) {
   BrowserPage page = browser(request);
   const bool came = page.end == BrowserPage::End::ready;
   Reading reading{.answer = {.status = came ? 200 : 0, .url = page.address}};
-  if (came && holds(page.source, marks)) reading.text = std::move(page.source);
+  (holds(page.source, marks) ? reading.text : reading.answer.body) = std::move(page.source);
   return text_of(std::move(reading), Lacking::holds);
 }
 
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {
-  const bool came = !reading.text.empty(), none = reading.answer.gone() && !demanded_;
-  if (came) page_address = reading.answer.url;
-  const bool lacks = !came && !none && lacking != Lacking::is_fine && !stop_asked();
-  failures_ = came || none ? 0 : failures_ + lacks;
-  page_missing_ |= lacks;
+  const Answer& answer = reading.answer;
+  const bool came = !reading.text.empty(), none = answer.gone() && !demanded_;
+  const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
+  if (came) page_address = answer.url;
+  if (matters && !none) flaw_ = asks_for_login(answer) ? "需要登录或密码" : incomplete;
+  if (came || matters) all_gone_ = !came && answer.gone() && all_gone_.value_or(true);
+  failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
 }
 
@@ -134,8 +139,10 @@ bool AlbumRun::has_page_of(int number, int last) {
   return number <= last && failures_ < most_failures && going();
 }
 
-bool AlbumRun::has_page(int number, int pictures_a_page) {
-  if (count_ > 0 && (number - 1) * pictures_a_page >= count_) return false;
+// Sites change how many pictures a page holds, and count deleted ones, too.
+bool AlbumRun::has_page(int number) {
+  if (count_ > 0 && listed_ >= count_) return false;
+  demanded_ = (number - 1) * largest_page_ < count_;
   return (brought_new_ || failures_ > 0) && failures_ < most_failures && going();
 }
 

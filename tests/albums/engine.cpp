@@ -12,7 +12,7 @@ namespace {
 // Each page of an album is a list of addresses.
 void fetch_list(AlbumRun& run, Album& album) {
   run.open(album, {"相册" + run.text("batch"), run.text("prefix") + name_of(album)});
-  for (int number = 1; run.has_page(number, 3); ++number) {
+  for (int number = 1; run.has_page(number); ++number) {
     std::vector<Shot> shots;
     for (const Text& line :
          lines(run.ask(album.url + "?page=" + std::to_string(number), {".jpg", "没有了"}))) {
@@ -23,7 +23,7 @@ void fetch_list(AlbumRun& run, Album& album) {
   }
 }
 
-const AlbumSite site{.key = "test", .fetch = fetch_list};
+const AlbumSite site{.key = "test", .fetch = fetch_list, .album_marks = {"/albums/"}};
 
 class AlbumEngine : public testing::Test {
  protected:
@@ -97,6 +97,19 @@ TEST_F(AlbumEngine, AnAlbumKeepsItsFolder) {
   world.order.options["prefix"] = "1_";
   download();
   EXPECT_EQ(files(), std::set<std::string>{"2_A/01.jpg"});
+}
+
+TEST_F(AlbumEngine, AllAddressesOfAnAlbumLeadToItsFolder) {
+  const Path folder = world.wishes.options.save_folder / to_path("相册/A");
+  std::filesystem::create_directories(folder);
+  world.book.take(folder, "http://a.com/albums/1");  // as older books have it
+  for (const char* address : {"a.com/albums/1", "b.com/albums/1?from=2"}) {
+    world.order.albums.clear();
+    add({.title = "A", .count = "1", .url = Text("http://") + address});
+    shop.page(address, "http://a.com/1.jpg");
+    download();
+  }
+  EXPECT_EQ(files(), std::set<std::string>{"A/01.jpg"});
 }
 
 TEST_F(AlbumEngine, ALaterRunCompletesAnAlbumWhereItLies) {
@@ -232,6 +245,26 @@ TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {
   download();
   EXPECT_EQ(world.messages.size(), 1u);
   EXPECT_TRUE(shop.requests().empty());
+}
+
+TEST_F(AlbumEngine, AnAlbumIsReadUntilAllThatItCountsCame) {
+  add({.title = "A", .count = "5", .url = "http://a.com/1"});
+  shop.page("a.com/1?page=1", "/1.jpg\n/2.jpg\n/3.jpg");
+  shop.page("a.com/1?page=2", "/4.jpg");  // others were deleted
+  shop.page("a.com/1?page=3", "/5.jpg");
+  download();
+  EXPECT_EQ(files().size(), 5u);
+  EXPECT_EQ(shop.requests_for("a.com/1?page=4"), 0);
+}
+
+TEST_F(AlbumEngine, WhatNoLaterTryBringsIsNamed) {
+  add({.title = "A", .count = "5", .url = "http://a.com/1"});
+  add({.title = "B", .count = "5", .url = "http://a.com/2"});
+  shop.answer("a.com/1", {.status = 404});
+  shop.page("a.com/2", "<h1>请输入密码</h1><input name=code type=\"password\">");
+  download();
+  EXPECT_EQ(state(0), "已删除");
+  EXPECT_EQ(world.status_lines.back(), "1个相册需要登录或密码（B）。1个相册已删除（A）。");
 }
 
 TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {

@@ -190,6 +190,19 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
+TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
+  TestShop shop("yupoo");
+  shop.page("anna.x.yupoo.com/categories/7",
+            "<a class=\"album__main\" href=\"/albums/101?uid=1&referrercate=7\">"
+            "</a><form><span>共5页</span><input type=\"number\" max=\"5\"></form>");
+  AlbumWorld world;
+  world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
+  world.run(download_yupoo_albums, AlbumWork::list);
+  ASSERT_EQ(world.rows.size(), 1u);
+  EXPECT_EQ(world.rows[0].album.url, "https://anna.x.yupoo.com/albums/101?uid=1&referrercate=7");
+  EXPECT_EQ(world.status_lines.back(), "分析相册完成！共有5页，要分析全部，请填第1到5页。");
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";
