@@ -126,7 +126,8 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool came = !reading.text.empty(), none = answer.gone() && !demanded_;
   const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
   if (came) page_address = answer.url;
-  if (matters && !none) flaw_ = asks_for_login(answer) ? "需要登录或密码" : incomplete;
+  if (matters && !none && flaw_.empty()) flaw_ = incomplete;
+  if (matters && asks_for_login(answer)) flaw_ = "需要登录或密码";
   if (came || matters) all_gone_ = !came && answer.gone() && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
