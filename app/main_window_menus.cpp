@@ -70,8 +70,11 @@ void MainWindow::open_tool(auto... more) {
 // A batch that runs keeps its links, whatever the settings say.
 void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
   const bool replaces = in_place_of_the_list && batch_.state() == BatchState::idle;
-  const Text before = replaces ? "" : form_->编辑框4->list() + "\r\n";
-  form_->编辑框4->set_list(tidy_list(before + lines));
+  const Text before = form_->编辑框4->list();
+  form_->编辑框4->set_list(replaces ? tidy_list(lines) : list_with(before, lines));
+  if (!replaces || tidy_list(before).empty()) return;
+  status("地址框里原来的链接已被替换，按 Ctrl+Z 可以找回。");
+  form_->编辑框4->setFocus();
 }
 
 void MainWindow::connect_menus() {

@@ -170,9 +170,7 @@ void AlbumWindow::take_copied_link(QAbstractButton* ticked) {
   auto* box = findChild<LinkBox*>();
   const Text copied = program_.desktop.clipboard();
   if (!ticked->isChecked() || !contains(copied, with_own_host(told(ticked, "copied")))) return;
-  if (contains(box->list(), trim(copied))) return;
-  box->add_links(links_in(copied));
-  program_.desktop.set_clipboard({});
+  if (box->add_links(links_in(copied))) program_.desktop.set_clipboard({});
 }
 
 void AlbumWindow::take_page_number(View address, View mark) {

@@ -136,6 +136,22 @@ Text missing_links(View list, const std::vector<Text>& links) {
   return result.empty() || !open_line ? result : Text(line_end) + result;
 }
 
+Text list_with(View list, View more) {
+  const std::vector<Text> own = lines(list), added = lines(more);
+  const std::unordered_set<View> known(own.begin(), own.end());
+  const auto folders = std::ranges::find_if(own, is_subfolder_line);
+  const auto added_folders = std::ranges::find_if(added, is_subfolder_line);
+  Text result;
+  const auto append = [&](const Text& line) { result.append(line).append(line_end); };
+  std::for_each(own.begin(), folders, append);
+  std::for_each(added.begin(), added_folders, [&](const Text& line) {
+    if (!known.contains(line)) append(line);
+  });
+  std::for_each(folders, own.end(), append);
+  std::for_each(added_folders, added.end(), append);
+  return tidy_list(result);
+}
+
 std::optional<Text> list_with_file(View list, const Path& file) {
   if (file.native().ends_with(".csv")) return Text(list) + missing_links(list, {path_in_text(file)});
   if (!file.native().ends_with(".txt")) return std::nullopt;

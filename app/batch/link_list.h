@@ -17,6 +17,9 @@ Text lines_in(View text);
 // What to put behind the list so that it holds these links, on lines of their own; "" when it has them all.
 Text missing_links(View list, const std::vector<Text>& links);
 
+// The list with more links, which may stand in folders. Those without one go in front of the first folder.
+Text list_with(View list, View more);
+
 // The list after a file was dropped on it: the lines of a ".txt", or one line more with the path of a ".csv".
 // nullopt: another kind of file, unreadable or empty.
 std::optional<Text> list_with_file(View list, const Path& file);

@@ -57,10 +57,11 @@ void LinkBox::set_list(View list) {
   edit.insertText(after.mid(begin, after.size() - end - begin));
 }
 
-void LinkBox::add_links(const std::vector<Text>& links) {
+bool LinkBox::add_links(const std::vector<Text>& links) {
   const Text list = this->list();
   const Text missing = missing_links(list, links);
   if (!missing.empty()) set_list(list + missing);
+  return !missing.empty();
 }
 
 QTextBlock LinkBox::find_link(View link) {

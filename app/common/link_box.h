@@ -12,7 +12,7 @@ class LinkBox : public QPlainTextEdit {
   using QPlainTextEdit::QPlainTextEdit;
   Text list() const;
   void set_list(View list);
-  void add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
+  bool add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
   // The whole line that is this link, with http or https alike; gives the line as it stood, "" when there is
   // none.
   Text remove_link(View link);

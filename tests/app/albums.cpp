@@ -158,10 +158,10 @@ TEST_F(AlbumWindowTest, PostsOfAForumJoinTheList) {
   press(u"按钮3");
   window->findChild<QInputDialog*>()->accept();  // with the example
   wait_for_work();
-  desktop.set_clipboard("http://tieba.baidu.com/p/55");
+  desktop.set_clipboard("http://tieba.baidu.com/p/70");
   get<QCheckBox>(u"选择框4").click();
   EXPECT_EQ(get<LinkBox>(u"编辑框1").list(),
-            "http://tieba.baidu.com/p/7001\nhttp://tieba.baidu.com/p/700\nhttp://tieba.baidu.com/p/55\n");
+            "http://tieba.baidu.com/p/7001\nhttp://tieba.baidu.com/p/700\nhttp://tieba.baidu.com/p/70\n");
   delete window;
 }
 

@@ -198,6 +198,9 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   get<QAbstractButton>(dialog, u"选择框1").setChecked(true);
   button(dialog, u"按钮3").click();
   EXPECT_EQ(list().list(), folder_line + "http://a.com/1\n");
+  EXPECT_TRUE(get<QLabel>(window, u"标签1").text().contains(QStringLiteral("Ctrl+Z")));
+  list().undo();
+  EXPECT_EQ(list().list(), folder_line + "http://a.com/1\nhttp://a.com/2\n");
 
   // A batch that runs keeps its own.
   make_folders(folder / "save");

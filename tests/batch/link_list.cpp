@@ -82,6 +82,12 @@ TEST(LinkList, NewLinksGetLinesOfTheirOwn) {
   EXPECT_EQ(missing_links("http://a.cn/1", {"http://a.cn/1"}), "");
 }
 
+TEST(LinkList, NewLinksWithoutAFolderStayOutOfThoseThatAreThere) {
+  const Text summer = "-------->夏季女装<--------", winter = "-------->冬季<--------";
+  EXPECT_EQ(list_with("a.cn/1\n" + summer + "\na.cn/2", "a.cn/3\r\na.cn/2\r\n" + winter + "\r\na.cn/4"),
+            "a.cn/1\r\na.cn/3\r\n" + summer + "\r\na.cn/2\r\n" + winter + "\r\na.cn/4\r\n");
+}
+
 TEST(LinkList, DroppedFiles) {
   const TemporaryFolder folder;
   write_file(folder / "a.txt", "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------\nhttp://a.cn/1");  // UTF-8
