@@ -1,5 +1,6 @@
 // AliExpress: stores and their categories.
 #include "collect/routes.h"
+#include "visit/alibaba.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), Request (*page)(Crawl&, in
 
 PageRequest check_on_aliexpress(Crawl& crawl, View page) {
   static const auto stands = [](View page) {
-    return contains_any(page, {"The Best Value Online", "Please input captcha"});
+    return asks_alibaba_user(page) || contains(page, "The Best Value Online");
   };
   static const PageProfile profile{
       .ready = [](View page) { return !stands(page); }, .needs_user = stands, .hint = "请按提示登录后再操作"};

@@ -2,10 +2,9 @@
 
 #include "collect/jd.h"
 #include "collect/routes.h"
+#include "collect/taobao.h"
 
 namespace {
-
-constexpr const char* timeout = "网络超时，请重试！";
 
 void add(Categories& found, const Crawl& crawl, const Anchor& link) {
   const Text address = http_form(complete_address(crawl.wish.address, link.href));
@@ -37,12 +36,17 @@ Text text_of_picture(View heading) {
 }
 
 void read_taobao_family_categories(Crawl& crawl, Categories& found) {
-  static const PageProfile in_browser{.ready = [](View page) { return contains(page, "所有宝贝</a>"); },
-                                      .needs_user = [](View page) { return !contains(page, "所有宝贝</a>"); },
+  static const auto is_there = [](View page) {
+    return contains(page, "所有宝贝</a>") || is_newer_taobao_shop(page);
+  };
+  static const PageProfile in_browser{.ready = is_there,
+                                      .needs_user = std::not_fn(is_there),
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
   const Text address = crawl.shop() + "/category.htm?scene=taobao_shop";
-  Text page = crawl.ask({.url = address}, {"所有宝贝"});
-  if (!layout_of(page)) page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
+  Text page = crawl.ask({.url = address}, {"所有宝贝", "\"seller\""});
+  if (!layout_of(page) && !is_newer_taobao_shop(page))
+    page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
+  if (is_newer_taobao_shop(page)) found.problem = "新版店铺暂时读不到分类，请用整店宝贝下载！";
   const Text title = piece(page, "<title>", "</title>");
   found.shop = contains(title, "-") ? piece(title + "-", "-", "-") : title;
   const Layout* layout = layout_of(page);
@@ -111,11 +115,8 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
 }
 
 void read_1688_categories(Crawl& crawl, Categories& found) {
-  crawl.asked = crawl.shop() + "/page/offerlist.htm";
-  const Gate login{.stands = [&](View page) { return !login_on_1688(crawl, page).address.empty(); },
-                   .show = [&](View page) { return login_on_1688(crawl, page); }};
-  const Text page = crawl.read({.url = crawl.asked}, {"/b2b-"}, login).text;
-  const Text member = "b2b-" + piece(page, "/b2b-", ".");
+  const Text page = shop_page_on_1688(crawl);
+  const Text member = member_on_1688(page);
   found.shop = piece(page, "_compname\">", "</");
   const Text menu = crawl.ask({.url = crawl.shop() + "/event/app/topNav/view.htm?uid=" + member +
                                       "&domainId=" + member + "&topNavIndex=3"},
@@ -137,6 +138,7 @@ Categories read_categories(const CrawlRun& run, const Text& shop) {
                                                                               : read_1688_categories;
   read(crawl, found);
   found.shop = title_to_file_name(found.shop);
-  if (found.rows.empty() && found.problem.empty()) found.problem = timeout;
+  if (found.rows.empty() && found.problem.empty())
+    found.problem = crawl.why_nothing("没有读到分类，请检查网址或稍候重试！");
   return found;
 }

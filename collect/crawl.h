@@ -46,8 +46,13 @@ class Crawl : public Visit {
   Text latest;                      // the latest page that was one of the list
   int pages = 0;                    // of the list, as it has told so far; 0: it didn't
   bool no_answer = false;           // to the latest request
+  Text problem{};                   // why there is nothing, where a route knows it
   std::unordered_set<Text>& taken;  // what `wanted` remembers, from one search of the user to the next
   Text& value(View name) { return values_[Text(name)]; }  // the route's own
+  Text why_nothing(View usual) const {
+    if (kept_out()) return "这个商店要求登录或验证，请登录后重试！";
+    return !problem.empty() ? problem : no_answer ? "网络超时，请重试！" : Text(usual);
+  }
   Text shop() const { return "http://" + host_of(wish.address); }
 
  private:

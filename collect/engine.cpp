@@ -10,7 +10,7 @@ namespace {
 constexpr int most_failures = 3;  // in a row
 constexpr PagePause between_searches{.least = 1, .most = 999};
 constexpr std::size_t most_gaps_named = 10;
-constexpr const char* timeout = "网络超时，请重试！";
+constexpr int no_end = 9999;
 
 // A whole address, and nothing that would break the line it stands on.
 bool is_link(View link) {
@@ -24,23 +24,30 @@ struct ListPage {
   bool failed = false;  // it, or a part of it, did not come. Without links and that, the list has ended
 };
 
+bool shows_nothing(const CrawlRoute& way, View page) {
+  return std::ranges::any_of(way.nothing_more,
+                             [&](View mark) { return !mark.empty() && contains(page, mark); });
+}
+
 ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int number) {
   ListPage page;
   const auto is_one = [&](View text) {
     page.links = way.links(crawl, text);
     const int pages = way.pages ? way.pages(text) : 0;
     crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
-    const bool is_behind_the_last =
-        pages > 0 ? number > pages : !way.nothing_more.empty() && contains(text, way.nothing_more);
-    return !page.links.empty() || (is_behind_the_last && number >= crawl.pages);
+    const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, text);
+    return !page.links.empty() || (is_of_the_list && number >= crawl.pages);
   };
-  const Gate gate{.stands = [&](View text) { return way.check && !way.check(crawl, text).address.empty(); },
-                  .show = [&](View text) { return way.check(crawl, text); }};
+  Gate gate;
+  if (way.check)
+    gate = {.stands = [&](View text) { return !way.check(crawl, text).address.empty(); },
+            .show = [&](View text) { return way.check(crawl, text); }};
   crawl.asked = request.url;
   Reading reading = crawl.read(request, is_one, gate);
   crawl.no_answer = reading.answer.try_later();
   page.failed = reading.text.empty();
   if (!page.failed) crawl.latest = std::move(reading.text);
+  if (!page.failed && page.links.empty()) crawl.problem = "这里没有宝贝！";
   return page;
 }
 
@@ -70,8 +77,9 @@ ListPage ask_for_page(Crawl& crawl, CrawlRoute& way, int number) {
 // How far to go: as the user said and the list tells.
 int last_page(const Crawl& crawl, const CrawlRoute& way) {
   const int wished = crawl.wish.last_page;
-  if (crawl.pages == 0) return wished ? wished : way.most_pages;
-  return wished ? std::min(wished, crawl.pages) : crawl.pages;
+  const bool tells_its_end = wished > 0 || !way.nothing_more[0].empty();
+  const int pages = crawl.pages > 0 ? crawl.pages : tells_its_end ? no_end : 1;
+  return wished > 0 ? std::min(wished, pages) : pages;
 }
 
 // What one click gathers, over all its searches.
@@ -100,7 +108,7 @@ class Collection {
   std::size_t done_ = 0;
   int left_out_ = 0;
   std::unordered_set<Text> links_, taken_;
-  Text latest_folder_, problem_ = timeout;
+  Text latest_folder_, problem_ = CrawlRoute{}.nothing_found;
   std::vector<Text> gaps_;  // pages and folders that the user could ask for once more
   bool found_ = false;
 };
@@ -122,7 +130,7 @@ void Collection::search(const Search& search) {
   bool found = false;
   for (const CrawlRoute* way = search.route; way && !found && crawl.going(); way = way->otherwise) {
     found = crawl_pages(crawl, *way, search.folder);
-    problem_ = crawl.no_answer ? timeout : way->nothing_found;
+    problem_ = crawl.why_nothing(way->nothing_found);
   }
   if (!found && !crawl.stop_asked()) gaps_.push_back(search.folder);
   found_ |= found;
@@ -195,7 +203,8 @@ void Collection::begin_folder(const Text& name) {
 }
 
 void Collection::show_page(int number, int last) const {
-  run_.host.counter("第 " + std::to_string(number) + " 页 / 共 " + std::to_string(last) + " 页");
+  run_.host.counter("第 " + std::to_string(number) + " 页" +
+                    (last == no_end ? "" : " / 共 " + std::to_string(last) + " 页"));
   const double share = static_cast<double>(number) / std::max(last, number);
   run_.host.progress(
       static_cast<int>(100 * (static_cast<double>(done_) + share) / static_cast<double>(searches_)));

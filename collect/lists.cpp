@@ -91,7 +91,7 @@ const CrawlRoute collect_taobao_search_links{
     }};
 
 const CrawlRoute collect_jd_search_links{
-    .page = jd_search_page, .parts = 2, .nothing_more = "没有找到", .links = jd_items};
+    .page = jd_search_page, .parts = 2, .nothing_more = {"没有找到"}, .links = jd_items};
 
 const CrawlRoute collect_taobao_affiliate_links{
     .prepare = find_affiliate_list,
@@ -99,9 +99,11 @@ const CrawlRoute collect_taobao_affiliate_links{
       return {.url = with_value(crawl.list, "toPage", std::to_string(number))};
     },
     .check = taobao_check,
+    .nothing_more = {"pageList"},
     .links = taobao_items};
 
-const CrawlRoute collect_sfbest_category_links{.page = sfbest_page, .links = sfbest_items};
+const CrawlRoute collect_sfbest_category_links{
+    .page = sfbest_page, .nothing_more = {"list-all\">"}, .links = sfbest_items};
 const CrawlRoute collect_toutiao_article_links{.page = address_itself, .links = toutiao_items};
 const CrawlRoute collect_dhgate_list_links{
     .prepare = find_dhgate_pager, .page = dhgate_page, .links = dhgate_items};

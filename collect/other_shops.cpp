@@ -95,8 +95,7 @@ const CrawlRoute collect_yahoo_tw_store_links{
       return {.url = number == 1 ? crawl.list : crawl.list + "&b=" + from};
     },
     .pages = yahoo_pages,
-    .most_pages = 999,
-    .nothing_more = yahoo_count,
+    .nothing_more = {yahoo_count},
     .links = yahoo_items,
     .nothing_found = "请复制店铺首页地址！"};
 
@@ -106,6 +105,5 @@ const CrawlRoute collect_eelly_store_links{
       return {.url = with_value(crawl.list, "page", std::to_string(number))};
     },
     .pages = [](View page) { return pages_behind(page, {"span>1/"}); },
-    .most_pages = 100,
-    .nothing_more = "search_goods_list",
+    .nothing_more = {"search_goods_list"},
     .links = eelly_items};

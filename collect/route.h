@@ -1,5 +1,7 @@
 #pragma once
 // One way to get links, as data and a few cuts. The engine does everything else.
+#include <array>
+
 #include "collect/crawl.h"
 
 // How long to wait after a page: a share of what the slider says, and at random some milliseconds more.
@@ -19,11 +21,12 @@ struct CrawlRoute {
   // asked about a page that has links.
   PageRequest (*check)(Crawl&, View answer) = nullptr;
   int (*pages)(View list) = nullptr;  // how many there are; 0: it doesn't tell
-  int most_pages = 1;                 // then it goes on until one brings nothing new, but not beyond this
-  View nothing_more{};                // a page without links that holds this is behind the last one
+  // What pages of the list hold that have no links: those behind the last one, or of an empty shop. Without
+  // this a list that doesn't tell its length has one page.
+  std::array<View, 2> nothing_more{};
   std::vector<Text> (*links)(Crawl&, View list) = nullptr;
   bool (*wanted)(Crawl&, const Text& link) = nullptr;
   PagePause pause{};
-  const char* nothing_found = "网络超时，请重试！";
+  const char* nothing_found = "没有获取到链接，请检查网址或稍候重试！";
   const CrawlRoute* otherwise = nullptr;  // tried when this way is closed, or its first page has no links
 };

@@ -21,6 +21,7 @@ constexpr CrawlRoute affiliate_search(Request (*page)(Crawl&, int)) {
   return {.orders = {.usual = "0", .sales = "9", .popular = "2", .dearest = "3", .cheapest = "4"},
           .page = page,
           .check = taobao_check,
+          .nothing_more = {"pageList"},
           .links = taobao_items};
 }
 
@@ -94,13 +95,14 @@ const CrawlRoute search_1688_keyword{
                .dearest = "price",
                .cheapest = "price"},
     .page = page_of_1688,
+    .nothing_more = {"\"offerResult\""},
     .links = [](Crawl& crawl, View answer) {
       return links_of(crawl, offer_on_1688, numbers_behind(replace(answer, "\\/", "/"), "/offer/"));
     }};
 const CrawlRoute search_jd_keyword{.orders = {.sales = "3", .popular = "4", .dearest = "1", .cheapest = "2"},
                                    .page = page_of_jd,
                                    .parts = 2,
-                                   .nothing_more = "\"291\":[]",
+                                   .nothing_more = {"\"291\":[]"},
                                    .links = [](Crawl& crawl, View answer) {
                                      return links_of(crawl, jd_item, numbers_behind(answer, "spu_id"));
                                    }};
@@ -113,6 +115,7 @@ const CrawlRoute search_pfhoo_keyword{
 const CrawlRoute search_vip_keyword{
     .orders = {.usual = "0", .sales = "4", .popular = "3", .dearest = "2", .cheapest = "1"},
     .page = page_of_vip,
+    .nothing_more = {"\"products\""},
     .links = vip_products};
 const CrawlRoute search_pinduoduo_keyword{.orders = {.sales = "&sort=_sales",
                                                      .popular = "&sort=_credit",

@@ -5,6 +5,7 @@
 
 #include "collect/routes.h"
 #include "toolkit/escapes.h"
+#include "visit/alibaba.h"
 
 namespace {
 
@@ -16,20 +17,15 @@ constexpr Orders list_orders{.usual = "default",
                              .dearest = "price_desc",
                              .cheapest = "price_asc"};
 
-bool asks_for_user(View page) {
-  return contains_any(page, {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity",
-                             "login-form", "咱是正常人", "Please input captcha", "发现您的网络环境有异常"}) ||
-         contains(page, "<title>X5</title>", Case::any);
-}
-
-bool shows_list(View page) {
-  return contains_any(page, {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid"}) &&
-         !asks_for_user(page);
+bool shows_shop(View page) {
+  return contains_any(page,
+                      {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid", "sellerId"}) &&
+         !asks_alibaba_user(page);
 }
 
 const PageProfile shop_in_browser{
-    .ready = shows_list,
-    .needs_user = [](View page) { return !shows_list(page); },
+    .ready = shows_shop,
+    .needs_user = std::not_fn(shows_shop),
     .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。",
 };
 
@@ -38,7 +34,7 @@ const PageProfile check_in_browser{
         [](View page) {
           return contains_any(page, {"J_TWidget", ",smSign:", "smToken", "SecurityMatrix", "postMessage",
                                      "item.htm?", "item_id"}) &&
-                 !asks_for_user(page);
+                 !asks_alibaba_user(page);
         },
     .needs_user = [](View) { return true; },
     .hint = "系统发现您的网络环境有异常，为保证正常使用，请完成验证。",
@@ -111,11 +107,12 @@ int page_count(View list) {
   return pages_behind(list, {"page-info", "ui-page-s-len"});
 }
 
+Text search_page(const Crawl& crawl) {
+  return crawl.shop() + "/search.htm?" + (is_tmall(crawl) ? "search=y" : "orderType=hotsell_desc");
+}
+
 const Text& shop_page(Crawl& crawl) {
-  Text& page = crawl.value("page");
-  const Text address =
-      crawl.shop() + "/search.htm?" + (is_tmall(crawl) ? "search=y" : "orderType=hotsell_desc");
-  if (page.empty() && !crawl.given_up()) page = taobao_shop_page(crawl, address);
+  const Text& page = taobao_shop_page(crawl, search_page(crawl));
   if (page.empty()) crawl.give_up();  // the other ways begin here, too
   return page;
 }
@@ -126,6 +123,49 @@ bool find_seller(Crawl& crawl) {
   crawl.value("seller") = number_behind(shop_page(crawl), "sellerId");
   crawl.value("shop") = number_behind(shop_page(crawl), "shopId");
   return !crawl.value("seller").empty();
+}
+
+// Newer shops. Of their pages the one is asked that the other ways need, too.
+bool find_interface(Crawl& crawl) {
+  const Text& address = crawl.wish.address;
+  const bool has_own_page = address != crawl.shop() && !is_tmall(crawl);
+  const Text& page = taobao_shop_page(crawl, has_own_page ? address : search_page(crawl));
+  if (!is_newer_taobao_shop(page) || !value_in(address, "keyword").empty()) return false;
+  crawl.value("seller") = json_value(json_value(page, "seller"), "sellerId");
+  crawl.value("shop") = json_value(json_value(page, "seller"), "shopId");
+  if (crawl.order.empty()) crawl.problem = "这家店铺只能按综合、人气或新品排序获取！";
+  return !crawl.order.empty();
+}
+
+Request page_of_interface(Crawl& crawl, int number) {
+  const Text category = number_behind(crawl.wish.address, "category-");
+  return alibaba_question(crawl.host("taobao.mobile_interface", "h5api.m.taobao.com"),
+                          "mtop.taobao.shop.simple.item.fetch", "1.0",
+                          R"({"shopId":")" + crawl.value("shop") + R"(","sellerId":")" +
+                              crawl.value("seller") + R"(","page":)" + std::to_string(number) +
+                              R"(,"orderType":")" + crawl.order + R"(","sortType":"","catId":)" +
+                              (category.empty() ? "0" : category) + R"(,"keyword":"","filterType":""})");
+}
+
+// Told is the number of items, but not how many stand on a page.
+std::vector<Text> items_of_interface(Crawl& crawl, View answer) {
+  const Text data = json_value(answer, "data");
+  std::vector<Text> ids = json_items(json_value(data, "data"));
+  for (Text& item : ids) item = json_value(item, "itemId");
+  if (crawl.pages == 0 && crawl.wish.first_page == 1 && !ids.empty())
+    crawl.pages = pages_of(json_value(data, "totalCnt"), static_cast<int>(ids.size()));
+  return links_of(crawl, taobao_item, ids);
+}
+
+constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise, PagePause pause = {}) {
+  return {.orders = {.usual = "popular", .popular = "popular", .newest = "first_new"},
+          .prepare = find_interface,
+          .page = page_of_interface,
+          .check = check_on_alibaba,
+          .nothing_more = {"\"totalCnt\""},
+          .links = items_of_interface,
+          .pause = pause,
+          .otherwise = otherwise};
 }
 
 // "shop.tmall.com" has its mobile pages at "shop.m.tmall.com".
@@ -224,6 +264,20 @@ constexpr CrawlRoute mobile_search{
     .pages = [](View answer) { return pages_behind(answer, {"totalPage"}); },
     .links = mobile_items,
     .otherwise = &shop_list};
+constexpr CrawlRoute mobile_shop{.prepare = find_seller,
+                                 .page = mobile_shop_page,
+                                 .check = taobao_check,
+                                 .pages = [](View answer) { return pages_behind(answer, {"total_page"}); },
+                                 .links = mobile_items,
+                                 .otherwise = &mobile_search};
+
+constexpr CrawlRoute user_list =
+    list_for(find_user_list, page_of_address, "网络超时或者网址输入不正确，请重试！");
+constexpr CrawlRoute taobao_category =
+    list_for(find_taobao_category, page_of_address, CrawlRoute{}.nothing_found, like_a_reader);
+constexpr CrawlRoute tmall_category =
+    list_for(find_tmall_category, page_of_address, "天猫网络限制或该分类无商品，请稍候重试！", like_a_reader,
+             category_orders);
 
 }  // namespace
 
@@ -248,31 +302,29 @@ std::vector<Text> taobao_items(Crawl& crawl, View page) {
   return links_of(crawl, taobao_item, pager_is_below ? item_ids(page) : ids);
 }
 
+bool is_newer_taobao_shop(View page) {
+  return !json_value(json_value(page, "seller"), "shopId").empty();
+}
+
 PageRequest taobao_check(Crawl& crawl, View answer) {
-  const bool is_list = contains(answer, "<") && !contains_any(answer, {"/query.htm?", "\"sm\""});
-  const Text address = is_list ? Text() : json_value(answer, "url");
-  const bool is_whole = begins_with(address, "http") || address.starts_with("//");
-  return {is_whole ? complete_address(crawl.asked, address) : Text(), check_in_browser};
+  const bool stands = is_alibaba_wall(answer) || contains(answer, "/query.htm?");
+  const bool is_list = !stands && contains(answer, "<");
+  Text address = is_list ? Text() : json_value(answer, "url");
+  if (stands && address.empty()) address = crawl.asked;
+  return {complete_address(crawl.asked, address), check_in_browser};
 }
 
-Text taobao_shop_page(Crawl& crawl, const Text& address) {
+const Text& taobao_shop_page(Crawl& crawl, const Text& address) {
+  Text &known = crawl.value(address), &asked = crawl.value("asked " + address);
+  if (!asked.empty()) return known;
+  asked = "yes";
   const Reading page = crawl.read({.url = address}, [](View text) { return !text.empty(); });
-  if (page.answer.gone()) return {};  // no login brings it back
-  if (shows_list(page.text) || contains(page.text, "sellerId")) return page.text;
-  return crawl.browser({address, shop_in_browser}).source;
+  if (shows_shop(page.text)) return known = page.text;
+  if (page.answer.gone()) return known;  // no login brings it back
+  return known = crawl.browser({address, shop_in_browser}).source;
 }
 
-const CrawlRoute crawl_shop_by_seller_id{
-    .prepare = find_seller,
-    .page = mobile_shop_page,
-    .check = taobao_check,
-    .pages = [](View answer) { return pages_behind(answer, {"total_page"}); },
-    .links = mobile_items,
-    .otherwise = &mobile_search};
-const CrawlRoute collect_taobao_shop_list_links =
-    list_for(find_user_list, page_of_address, "网络超时或者网址输入不正确，请重试！");
-const CrawlRoute collect_taobao_category =
-    list_for(find_taobao_category, page_of_address, "网络超时，请重试！", like_a_reader);
-const CrawlRoute collect_tmall_category =
-    list_for(find_tmall_category, page_of_address, "天猫网络限制或该分类无商品，请稍候重试！", like_a_reader,
-             category_orders);
+const CrawlRoute crawl_shop_by_seller_id = newer_shop(&mobile_shop);
+const CrawlRoute collect_taobao_shop_list_links = newer_shop(&user_list);
+const CrawlRoute collect_taobao_category = newer_shop(&taobao_category, like_a_reader);
+const CrawlRoute collect_tmall_category = newer_shop(&tmall_category, like_a_reader);

@@ -6,7 +6,10 @@ bool is_tmall(const Crawl&);
 Text taobao_item(const Crawl&, View id);  // its link, on the site that the list is of
 std::vector<Text> taobao_items(Crawl&, View list);
 
+// Newer shops have no list in their page, only the numbers that their script asks with.
+bool is_newer_taobao_shop(View page);
+
 // What Taobao answers in place of a list when it doubts that a person asks.
 PageRequest taobao_check(Crawl&, View answer);
 // A shop's page, as a visitor gets it or, where that takes a login, as the user's browser shows it.
-Text taobao_shop_page(Crawl&, const Text& address);
+const Text& taobao_shop_page(Crawl&, const Text& address);

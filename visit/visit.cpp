@@ -98,7 +98,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
       break;
     }
     if (!answer.ok() && !answer.try_later()) break;
-    if (gate.stands && answer.ok() && gate.stands(page)) {
+    if (gate.show && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
       PageRequest shown_page = gate.show(page);
       shown_page.address =
@@ -130,7 +130,9 @@ Text Visit::request_page_via_relay(View url) {
 }
 
 BrowserPage Visit::browser(const PageRequest& request) {
-  return run_.pages.get(request, run_.stop);
+  BrowserPage page = run_.pages.get(request, run_.stop);
+  gate_closed_ |= page.end == BrowserPage::End::closed;
+  return page;
 }
 
 Answer Visit::fetch_file(const Request& request, const Path* into) {

@@ -94,6 +94,7 @@ class Visit {
   // without one, or when it doesn't answer in time.
   Text request_page_via_relay(View url);
   BrowserPage browser(const PageRequest&);
+  bool kept_out() const { return gate_closed_; }  // the user didn't pass a login or check
   // A picture, video or other file, once more where that may help. With a path it goes into that file. Any
   // thread may call.
   Answer fetch_file(const Text& address, const Path* into = nullptr) {

@@ -70,6 +70,62 @@ TEST(Collecting, GoesOnBehindACheck) {
   EXPECT_EQ(world.last_status, "共获得 4 个宝贝链接！");
 }
 
+// So Taobao and AliExpress lead a doubted visitor to their login page.
+TEST(Collecting, ShowsALoginThatComesByRedirect) {
+  const struct {
+    const char* site;
+    Text shop, second_page, login;
+  } cases[] = {{"taobao", "shop100.taobao.com", "shop100.taobao.com/i/asynSearch.htm?pageNo=2",
+                "https://login.taobao.com/member/login.jhtml?redirectURL=x"},
+               {"aliexpress", "www.aliexpress.com/store/100", "www.aliexpress.com/store/100/search/2.html",
+                "https://login.aliexpress.com/buyer.htm?return=x"}};
+  for (const auto& [site, address, second_page, login] : cases) {
+    const Text form = "<title>Login</title><form id=\"login-form\"></form>";
+    TestShop shop(site);
+    shop.page(login, form);
+    shop.once(second_page, {.status = 302, .headers = {"Location: " + login}});
+    LinkWorld world;
+    int shown = 0;
+    world.user = [&](const PageRequest& request) {
+      ++shown;
+      EXPECT_FALSE(request.profile.ready(form));
+      return BrowserPage{.end = BrowserPage::End::ready};
+    };
+    collect_links(world.run(), {search_at(shop_at(address))}, "");
+    EXPECT_EQ(shown, 1);
+    EXPECT_FALSE(contains(world.last_status, "没有取到")) << gbk_to_utf8(world.last_status);
+  }
+}
+
+const Text wall =
+    R"(<script>document.cookie="x5secdata=1";var jump="https://a.com/_____tmd_____/page/login_jump";
+window.location.href=jump;</script><!--rgv587_flag:sm-->)";
+
+// Their own page asks an interface for its items.
+TEST(Collecting, ReadsNewerShopsOnceTheUserSignedIn) {
+  const struct {
+    const char* site;
+    Text shop, page;
+  } cases[] = {{"taobao_today", "shop900.taobao.com", "shop900.taobao.com/search.htm"},
+               {"1688_today", "shop900.1688.com", "shop900.1688.com/page/offerlist.htm"}};
+  for (const auto& [site, address, page] : cases) {
+    TestShop shop(site);
+    const Text source = page_bytes_to_text(read_file(shops() / site / page).value());
+    shop.once(page, {.body = wall});
+    LinkWorld world;
+    world.user = [&](const PageRequest& request) {
+      EXPECT_FALSE(request.profile.ready(wall));
+      EXPECT_TRUE(request.profile.needs_user(wall));
+      EXPECT_TRUE(request.profile.ready(source)) << "the window stays open";
+      return BrowserPage{BrowserPage::End::ready, source, request.address};
+    };
+    Search search = search_at(shop_at(address));
+    search.wish.order = &Orders::newest;
+    collect_links(world.run(), {search}, "");
+    EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+  }
+}
+
 TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   TestShop shop("taobao");
   shop.answer("shop100.taobao.com/i/asynSearch.htm?pageNo=2", {.body = check});
@@ -152,6 +208,52 @@ TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
   }
 }
 
+TEST(Collecting, EndsWhereAListHasNothingMore) {
+  const struct {
+    const char* site;
+    Search search;
+    Text address, page;  // the last one, without items
+    Text status;
+  } cases[] = {
+      {"alimama",
+       {route_for_keyword("淘宝"), {.keyword = "茶杯", .last_page = 9}},
+       "pub.alimama.com/items/search.json?toPage=3",
+       R"({"data":{"head":{"status":"NORESULT"},"pageList":null},"ok":true})",
+       "共获得 3 个宝贝链接！"},
+      {"1688", search_at(list_at("shop100.1688.com/page/offerlist.htm")),
+       "shop100.1688.com/event/app/offers.htm", R"({"success":true,"html":""})", "共获得 3 个宝贝链接！"},
+  };
+  for (const auto& each : cases) {
+    TestShop shop(each.site);
+    shop.page(each.address, each.page);
+    Search search = each.search;
+    search.wish.last_page = 9;
+    LinkWorld world;
+    collect_links(world.run(), {search}, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status));
+    EXPECT_GT(shop.requests_for(each.address), 0);
+  }
+}
+
+TEST(Collecting, AsksForAllPagesOfAListThatOnlyTellsItsEnd) {
+  TestShop shop("example");
+  for (const int page : {1, 2, 3})
+    shop.page("a.com/list?page=" + std::to_string(page), "<ul class=goods>" + Text(page < 3 ? "#" : ""));
+  const CrawlRoute route{.page = [](Crawl&, int number) -> Request {
+                           return {.url = "http://a.com/list?page=" + std::to_string(number)};
+                         },
+                         .nothing_more = {"<ul class=goods>"},
+                         .links =
+                             [](Crawl& crawl, View page) {
+                               return contains(page, "#")
+                                          ? std::vector<Text>{replace(crawl.asked, "list", "item")}
+                                          : std::vector<Text>{};
+                             }};
+  LinkWorld world;
+  collect_links(world.run(), {{&route, {}}}, "");
+  EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！");
+}
+
 TEST(Collecting, TakesAPageFromTheShopWhereItsScriptHasNone) {
   TestShop shop("taobao");
   shop.page("shop100.taobao.com/i/asynSearch.htm?pageNo=2", "<!-- default render error-->");
@@ -173,14 +275,36 @@ TEST(Collecting, TellsHowManyColoursItLeftOut) {
   EXPECT_EQ(world.last_counter, "已过滤重复的商品 1 次。");
 }
 
-TEST(Collecting, SaysSoWhenItGotNothing) {
-  const TestShop shop("example");
-  LinkWorld world;
-  collect_links(world.run(), {search_at(shop_at("shop9.1688.com"))}, "");
-  EXPECT_EQ(world.list, "");
-  EXPECT_EQ(world.last_status, "网络超时，请重试！");
-  collect_links(world.run(), {search_at(category_at("shop9.tmall.com/category-1.htm"))}, "");
-  EXPECT_EQ(world.last_status, "天猫网络限制或该分类无商品，请稍候重试！");
+TEST(Collecting, SaysWhyItGotNothing) {
+  const Text empty_shop = R"(mtopjsonp1({"ret":["SUCCESS::调用成功"],"data":{"totalCnt":"0","data":[]}}))";
+  const Text only_known_orders = "这家店铺只能按综合、人气或新品排序获取！";
+  const struct {
+    const char* site;
+    Place place;
+    Text page, answer, status;
+    Order order = &Orders::usual;
+  } cases[] = {
+      {"example", shop_at("shop9.1688.com"), "a.com/", "", "没有获取到链接，请检查网址或稍候重试！"},
+      {"example", category_at("shop9.tmall.com/category-1.htm"), "a.com/", "",
+       "天猫网络限制或该分类无商品，请稍候重试！"},
+      {"taobao_today", shop_at("shop900.taobao.com"),
+       "h5api.m.taobao.com/h5/mtop.taobao.shop.simple.item.fetch/1.0/", empty_shop, "这里没有宝贝！"},
+      {"taobao_today", shop_at("shop900.taobao.com"), "a.com/", "", only_known_orders, &Orders::dearest},
+      {"taobao_today", shop_at("shop900.taobao.com"), "shop900.taobao.com/search.htm", wall,
+       "这个商店要求登录或验证，请登录后重试！"},
+      {"1688", shop_at("shop100.1688.com"), "shop100.1688.com/page/offerlist.htm?pageNum=1", wall,
+       "这个商店要求登录或验证，请登录后重试！"},
+  };
+  for (const auto& each : cases) {
+    TestShop shop(each.site);
+    shop.page(each.page, each.answer);
+    LinkWorld world;
+    Search search = search_at(each.place);
+    search.wish.order = each.order;
+    collect_links(world.run(), {search}, "");
+    EXPECT_EQ(world.list, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.place.address;
+  }
 }
 
 TEST(Collecting, BlamesTheAddressOnlyWhenTheSiteAnswers) {
@@ -260,7 +384,7 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
       {"aliexpress", "http://www.aliexpress.com/store/100",
        "速卖通100\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
        "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
-      {"example", "http://shop100.1688.com", "\n网络超时，请重试！"}};
+      {"example", "http://shop100.1688.com", "\n没有读到分类，请检查网址或稍候重试！"}};
   for (const auto& each : cases) {
     const TestShop shop(each.site);
     LinkWorld world;

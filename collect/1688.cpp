@@ -1,0 +1,173 @@
+// 1688: shops, their lists and categories.
+#include "collect/routes.h"
+#include "visit/alibaba.h"
+
+namespace {
+
+constexpr Orders list_orders{.usual = "default",
+                             .sales = "tradenumdown",
+                             .popular = "tradenumdown",
+                             .newest = "timeup",
+                             .favourites = "timedown",
+                             .dearest = "pricedown",
+                             .cheapest = "priceup"};
+
+std::vector<Text> offers(Crawl& crawl, View page) {
+  const Text list = between(page, "wp_widget_offerhand_main_disp", "&quot;分页器&quot;");
+  const std::vector<Text> ids = numbers_behind(list, "/offer/");
+  return links_of(crawl, offer_on_1688, ids.empty() ? numbers_behind(page, "trace-offerid") : ids);
+}
+
+int page_count(View page) {
+  return pages_behind(page, {"page-count"});
+}
+
+Request list_page(Crawl& crawl, int number) {
+  const View name = contains(crawl.list, "//s.1688.") ? "beginPage" : "pageNum";
+  return {.url = with_value(crawl.list, name, std::to_string(number))};
+}
+
+constexpr View script_of_newer_shop = "shopPageDataApi";  // asks for the offers, which the page lacks
+
+bool find_member(Crawl& crawl) {
+  const Text part = replace(crawl.wish.address, crawl.shop(), "");
+  if (!part.empty() && !part.starts_with("/page/offerlist.htm")) return false;
+  const Text page = shop_page_on_1688(crawl);
+  crawl.value("member") = member_on_1688(page);
+  return contains(page, script_of_newer_shop);
+}
+
+constexpr int offers_on_page = 30;
+
+Request page_of_newer_shop(Crawl& crawl, int number) {
+  const Text wish = R"({"memberId":")" + crawl.value("member") + R"(","appdata":{"sortType":")" +
+                    crawl.order + R"(","pageNum":)" + std::to_string(number) + R"(,"count":)" +
+                    std::to_string(offers_on_page) + "}}";
+  return alibaba_question(
+      crawl.host("1688.interface", "h5api.m.1688.com"), "mtop.alibaba.alisite.cbu.server.ModuleAsyncService",
+      "1.0", R"({"componentKey":"Wp_pc_common_offerlist","params":")" + replace(wish, "\"", "\\\"") + "\"}");
+}
+
+std::vector<Text> offers_of_newer_shop(Crawl& crawl, View answer) {
+  std::vector<Text> ids;
+  for (const Text& offer : json_items(json_value(answer, "offerList")))
+    for (const auto& [key, value] : json_members(offer))  // its pictures have such a number, too
+      if (key == "id") ids.push_back(value);
+  return links_of(crawl, offer_on_1688, ids);
+}
+
+constexpr Orders newer_orders = [] {
+  Orders orders = list_orders;
+  orders.usual = "wangpu_score";
+  return orders;
+}();
+
+constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise) {
+  return {.orders = newer_orders,
+          .prepare = find_member,
+          .page = page_of_newer_shop,
+          .check = check_on_alibaba,
+          .pages = [](View answer) { return pages_of(json_value(answer, "offerCount"), offers_on_page); },
+          .nothing_more = {"\"offerCount\""},
+          .links = offers_of_newer_shop,
+          .otherwise = otherwise};
+}
+
+constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {}) {
+  return {.orders = list_orders,
+          .prepare = prepare,
+          .page = list_page,
+          .check = login_on_1688,
+          .pages = page_count,
+          .links = offers,
+          .pause = pause};
+}
+
+// Offers that a script adds to the page. It asks for some of them, and gets all. Searches always name those
+// of their first page.
+Request offer_module(View page, int number) {
+  Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
+  address = replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0");
+  const bool names_page = !value_in(address, "beginPage").empty();
+  return {.url = names_page ? with_value(address, "beginPage", std::to_string(number)) : address};
+}
+
+}  // namespace
+
+Text offer_on_1688(const Crawl& crawl, View id) {
+  return "http://" + crawl.host("1688.item", "detail.1688.com") + "/offer/" + Text(id) + ".html";
+}
+
+PageRequest login_on_1688(Crawl& crawl, View page) {
+  static const auto asks_for_login = [](View page) {
+    const bool offers_login =
+        contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"}, Case::any);
+    return is_alibaba_wall(page) || (offers_login && !contains(page, script_of_newer_shop));
+  };
+  static const PageProfile profile{
+      .ready =
+          [](View page) {
+            return contains_any(page, {"page-count", "\"thumb\"", "albumlist.htm", "top-nav-bar-box",
+                                       script_of_newer_shop}) &&
+                   !contains_any(page, {"login-form", "checkcodeImg"});
+          },
+      .needs_user = asks_for_login,
+      .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
+      .reloads = 3,
+  };
+  return {asks_for_login(page) ? crawl.asked : Text(), profile};
+}
+
+Text shop_page_on_1688(Crawl& crawl) {
+  crawl.asked = crawl.shop() + "/page/offerlist.htm";
+  const Gate login{.stands = [&](View page) { return !login_on_1688(crawl, page).address.empty(); },
+                   .show = [&](View page) { return login_on_1688(crawl, page); }};
+  return crawl.read({.url = crawl.asked}, {"b2b-"}, login).text;
+}
+
+Text member_on_1688(View page) {
+  const Text member = piece(page, "b2b-", "");
+  return "b2b-" + member.substr(0, member.find_first_of("&.'\"\\/<> "));
+}
+
+PageRequest check_on_alibaba(Crawl& crawl, View answer) {
+  if (!is_alibaba_wall(answer) && !contains(answer, "FAIL_SYS_SESSION_EXPIRED")) return {};
+  PageRequest check = alibaba_gate().show(answer);
+  if (check.address.empty()) check.address = login_page(crawl.settings().services, crawl.wish.address);
+  return check;
+}
+
+constexpr CrawlRoute older_shop = list_at([](Crawl& crawl) {
+  crawl.list = crawl.shop() + "/page/offerlist.htm?sortType=" + crawl.order;
+  return true;
+});
+const CrawlRoute crawl_1688_shop = newer_shop(&older_shop);
+
+const CrawlRoute collect_1688_category = list_at(
+    [](Crawl& crawl) {
+      crawl.list = before(crawl.wish.address, "?") + "?sortType=" + crawl.order;
+      return true;
+    },
+    {.least = 1000, .most = 5000});
+
+constexpr CrawlRoute newer_list = newer_shop(nullptr);
+
+// Each page is asked for its list and then for what its script adds.
+const CrawlRoute collect_1688_list_links{
+    .prepare =
+        [](Crawl& crawl) {
+          crawl.list = without_values(crawl.wish.address, {"pageNum", "pageNo", "beginPage"});
+          return true;
+        },
+    .page =
+        [](Crawl& crawl, int half) {
+          const int number = (half + 1) / 2;
+          return half % 2 == 1 ? list_page(crawl, number) : offer_module(crawl.latest, number);
+        },
+    .parts = 2,
+    .check = login_on_1688,
+    .pages = page_count,
+    .nothing_more = {"\"html\":\"", "sm-offer-list"},
+    .links = offers,
+    .nothing_found = "网络超时或者网址输入不正确，请重试！",
+    .otherwise = &newer_list};
