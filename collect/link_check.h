@@ -8,9 +8,9 @@ struct LinkRules {
 };
 
 struct CheckedLinks {
-  std::vector<Text> valid{}, invalid{};  // lines that name folders stay among the valid ones
+  std::vector<Text> valid{}, invalid{};  // lines of folders and data packages stay among the valid ones
   int unopened = 0;                      // no verdict: they stay valid
-  int valid_count = 0;                   // without the lines of folders
+  int valid_count = 0;                   // without these lines
 };
 
 CheckedLinks check_links(const CrawlRun&, const std::vector<Text>& list, const LinkRules&);

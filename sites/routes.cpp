@@ -189,10 +189,6 @@ std::span<const Route> routes() {
   return table;
 }
 
-bool is_package_path(View line) {
-  return is_package(line) && !has_scheme(line);
-}
-
 Text item_address(View line) {
   if (is_package_path(line)) return "http://" + Text(line);
   Text link(line);

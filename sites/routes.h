@@ -34,5 +34,4 @@ struct Job {
 };
 Job job_for(View line, bool old_aliexpress_mode);
 
-bool is_package_path(View line);  // of a data package on this computer
-Text item_address(View line);     // the shop's page for what the user copied
+Text item_address(View line);  // the shop's page for what the user copied

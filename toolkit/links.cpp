@@ -165,3 +165,7 @@ std::optional<Text> subfolder_name(View line) {
   const std::size_t begin = find(name, subfolder_begin);
   return Text(begin == npos ? name : name.substr(begin + subfolder_begin.size()));
 }
+
+bool is_package_path(View line) {
+  return line.ends_with(".csv") && !begins_with(line, "http://") && !begins_with(line, "https://");
+}

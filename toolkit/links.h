@@ -30,3 +30,4 @@ Path path_from_text(View text);
 Text subfolder_line(View name);
 bool is_subfolder_line(View);
 std::optional<Text> subfolder_name(View line);  // nullopt: the line names none
+bool is_package_path(View line);                // of a data package on this computer

@@ -411,9 +411,15 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       {"nothing", "http://a.com/1", {}, "--"},
       {"a login that the user leaves", "http://item.taobao.com/item.htm?id=1", {.body = head}, "??"},
       {"a login that he passes", "http://item.taobao.com/item.htm?id=2", {.body = head}, "++"},
+      {"a wall that he leaves", "http://detail.1688.com/offer/1.html", {.body = wall}, "??"},
+      {"a redirect to a login",
+       "http://item.jd.com/1.html",
+       {.status = 302, .headers = {"Location: https://passport.jd.com/new/login.aspx"}},
+       "??"},
   };
   for (const auto& each : cases) {
     TestShop shop("example");
+    shop.page("passport.jd.com/new/login.aspx", "<title>京东-欢迎登录</title><input type=password>");
     shop.answer(each.link, each.reply);
     LinkWorld world;
     world.user = [&](const PageRequest& request) {
@@ -430,14 +436,14 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
   }
 }
 
-TEST(CheckedLists, KeepTheirFoldersAndAskAgainForAnEmptyPage) {
+TEST(CheckedLists, KeepFoldersAndPackagesAndAskAgainForAnEmptyPage) {
   TestShop shop("example");
   shop.page("a.com/1", "<title>裙</title>");
   shop.once("a.com/1", {});
   LinkWorld world;
-  const Text folder = "-------->长 裙<--------";
-  const CheckedLinks checked = check_links(world.run(), {folder, "//a.com/1", folder, "a.com/2"}, {});
-  EXPECT_EQ(checked.valid, (std::vector<Text>{folder, "http://a.com/1", folder}));
+  const Text folder = "-------->长 裙<--------", package = "/home/u/淘宝 数据包.csv";
+  const CheckedLinks checked = check_links(world.run(), {folder, "//a.com/1", package, "a.com/2"}, {});
+  EXPECT_EQ(checked.valid, (std::vector<Text>{folder, "http://a.com/1", package}));
   EXPECT_EQ(checked.invalid, std::vector<Text>{"http://a.com/2"});
   EXPECT_EQ(checked.valid_count, 1);
 }
