@@ -1,5 +1,6 @@
 // The pictures of one kind: fetched ahead, up to four at a time, and handled in the order of the list.
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "sites/common/work.h"
@@ -96,12 +97,20 @@ class PictureStep {
       work_.serial = naming.first_number;
     work_.listed = list.size();
     std::vector<Wanted> wanted = choose(list);
+    const std::vector<std::size_t> sources = asked_once(wanted);
+    std::map<std::size_t, Fetched> shared;
+    for (std::size_t i = 0; i < sources.size(); ++i)
+      if (sources[i] != i) shared[sources[i]];
     std::vector<SavedPicture> results;
     work_ahead(
         wanted.size(), orders_.only_first ? 1 : files_at_once,
-        [&](std::size_t i) { return wanted[i].as_known ? Fetched{} : fetch(wanted[i].picture); },
+        [&](std::size_t i) {
+          return wanted[i].as_known || sources[i] != i ? Fetched{} : fetch(wanted[i].picture);
+        },
         [&](std::size_t i, Fetched fetched) {
           if (!work_.going()) return false;
+          if (const auto kept = shared.find(i); kept != shared.end()) kept->second = fetched;
+          if (sources[i] != i) fetched = shared[sources[i]];
           results.push_back(handle(wanted[i], fetched));
           return !orders_.only_first || results.back().file.empty();
         });
@@ -136,6 +145,17 @@ class PictureStep {
       }
     }
     return chosen;
+  }
+
+  // For each picture the one whose answer it shares: an address may stand in several places.
+  static std::vector<std::size_t> asked_once(const std::vector<Wanted>& wanted) {
+    std::unordered_map<Text, std::size_t> first;
+    std::vector<std::size_t> sources;
+    for (const Wanted& one : wanted) {
+      const std::size_t own = sources.size();
+      sources.push_back(one.as_known ? own : first.emplace(http_form(one.picture.url), own).first->second);
+    }
+    return sources;
   }
 
   bool would_be_the_same(EarlierFile& known) {

@@ -245,6 +245,21 @@ TEST(Faults, ASecondRunFetchesOnlyWhatIsMissing) {
   EXPECT_TRUE(world.files().contains("Dress/003.jpg"));
 }
 
+TEST(Faults, APictureInSeveralPlacesIsAskedOnce) {
+  TestShop shop("none");
+  shop.page("www.test.com/item",
+            test_page("Dress", "//i.test.com/1.jpg",
+                      R"(//i.test.com/c.jpg" title="red" //i.test.com/c.jpg" title="blue")",
+                      R"(<img src="//i.test.com/line.jpg">1<img src="//i.test.com/line.jpg">)"));
+  ItemWorld world;
+  plain(world).wishes.options.filter_duplicates = false;
+  EXPECT_TRUE(world.run(test_site(), link).finished());
+  EXPECT_EQ(world.files(),
+            (Files{"Dress/1.jpg", "Dress/red.jpg", "Dress/blue.jpg", "Dress/001.jpg", "Dress/002.jpg"}));
+  for (const View address : {"i.test.com/c.jpg", "i.test.com/line.jpg"})
+    EXPECT_EQ(shop.requests_for(address), 1);
+}
+
 TEST(Faults, AListOfAFilmsPiecesIsToldAndHoldsNoLink) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
