@@ -41,6 +41,11 @@ bool is_html(View text) {
   return text.starts_with('"') || (!is_json && contains_any(text, {"<", "\\u003c"}, Case::any));
 }
 
+bool is_style_sheet(View text) {
+  const std::size_t begin = text.find_first_not_of(" \t\r\n");
+  return begin != View::npos && View("{[<").find(text[begin]) == View::npos && contains(text, "{");
+}
+
 }  // namespace
 
 bool is_login_address(View address) {
@@ -51,6 +56,7 @@ bool is_login_address(View address) {
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
     if (mark == any_html) return is_html(answer) && !is_login(answer) && !is_alibaba_wall(answer);
+    if (mark == any_style_sheet) return is_style_sheet(answer);
     return !mark.empty() && contains(answer, mark);
   });
 }

@@ -48,6 +48,7 @@ struct Outcome {
 using Marks = std::vector<Text>;
 // For pieces of HTML without a text of their own: all that is no login. `""` says that there is none.
 inline const Text any_html = "\1html";
+inline const Text any_style_sheet = "\1css";
 bool holds(View answer, const Marks&);
 bool is_login_address(View);  // a request may be led there
 bool asks_for_login(const Answer&);  // or for a password: for answers without their mark

@@ -14,6 +14,17 @@ bool keep(Work& work, const RemoteFile& wanted, const Path& temporary, View byte
   return false;
 }
 
+bool is_front_page(View address) {
+  const Text place = piece(address, "//", "?");
+  return place.find('/') >= place.size() - 1;
+}
+
+// In place of what is gone for good many sites show their front page. Some send refused visitors there, too,
+// and say so.
+bool leads_home(View asked, View came) {
+  return !came.empty() && is_front_page(came) && !is_front_page(asked) && !contains(came, "=403");
+}
+
 }  // namespace
 
 Item::Item(const Site& site, const ItemRun& run) : Visit(run, site.key, run.batch.current_link) {
@@ -43,6 +54,8 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   auto& [reading, told] = known->second;
   if (is_new) {
     reading = read(request, marks, gate);
+    if (reading.text.empty() && leads_home(complete_address(page_address, request.url), reading.answer.url))
+      reading.answer.status = 404;
     const bool relay = work.site.page.relay && reading.text.empty() && !reading.answer.gone();
     if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
       reading.text = relayed;

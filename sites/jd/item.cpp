@@ -1,4 +1,6 @@
 // JD, also for goods from abroad (jd.hk).
+#include <set>
+
 #include "sites/common/item_package.h"
 #include "sites/common/site.h"
 #include "sites/jd/jd.h"
@@ -34,9 +36,13 @@ Text told_title(const Item& item, const Text& title) {
 void read_page(Item& item) {
   // A login, or JD's front page in place of an item that is gone.
   if (!contains(before(item.page_address, "?"), item.id)) return item.give_up();
-  item.title = item_title(item.page);
+  if (jd_page_is_shell(item)) {
+    jd_read_phone_page(item);
+  } else {
+    item.title = item_title(item.page);
+    item.shop_name = shop_name(item.page);
+  }
   item.record_title = told_title(item, item.title);
-  item.shop_name = shop_name(item.page);
   item.article_number = text_between_markers(item.page, ">货号：", "</");
   item.item_code = "无编码";
 }
@@ -44,17 +50,35 @@ void read_page(Item& item) {
 std::vector<Video> video(Item& item, View key, const Text& question, View application, View name) {
   const Text id = json_value(item.page, key);
   if (id.empty()) return {};
-  const Text& answer = item.ask("//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
-                                    "&type=1&from=1&appid=" + Text(application) +
-                                    "&_=" + std::to_string(current_time_millis()),
-                                {"playUrl", "({})", "\"601\""});
+  const Text& answer = jd_ask(
+      item, "videos",
+      {.url = "//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
+              "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis())},
+      {"playUrl", "({})", "\"601\"", ":601"});
+  if (!answer.empty() && !contains(answer, "playUrl")) item.missed({.status = 404});  // gone for good
   return {{json_value(answer, "playUrl"), item.id + Text(name)}};
 }
 
 double price(Item& item) {
-  const Text& page = jd_mobile_page(item, Lacking::is_fine);
+  const Text& page = jd_phone_page(item, item.id, Lacking::is_fine);
   const double lowest = number(trim(json_value(page, "tpp")));
   return lowest > 0 ? lowest : number(trim(json_value(page, "p")));
+}
+
+// Those that were saved; where the user wants no main pictures, those of the page.
+std::vector<PackagePicture> package_pictures(Item& item) {
+  std::set<Text> urls;
+  std::vector<PackagePicture> pictures;
+  const auto add = [&](const Text& url) {
+    if (urls.insert(url).second) pictures.push_back({url, package_picture_name(url)});
+  };
+  if (item.settings().options.main_pictures) {
+    for (const SavedPicture& picture : item.saved())
+      if (picture.kind == Kind::main && !picture.file.empty() && !picture.repeated) add(picture.url);
+  } else {
+    for (const RemotePicture& picture : jd_main_pictures(item)) add(picture.url);
+  }
+  return pictures;
 }
 
 void export_data_package(Item& item) {
@@ -62,23 +86,28 @@ void export_data_package(Item& item) {
   const Options& options = item.settings().options;
   const Path package = package_file(item);
   PackageRow row = package_row(item);
-  row["title"].text = told_title(item, text_between_markers(item.page, "<title>", "</title>"));
-  if (const double told = price(item); told > 0) {
-    item.price = number_text(told);
-    row["price"].text = apply_price_arithmetic(told, options.price_operation, options.price_operand);
-  }
+  if (!jd_page_is_shell(item))
+    row["title"].text = told_title(item, text_between_markers(item.page, "<title>", "</title>"));
+  if (const double told = price(item); told > 0)
+    row["price"].text = item.price =
+        apply_price_arithmetic(told, options.price_operation, options.price_operand);
   row["cateProps"].text = "1:0";
   row["inputPids"].text = "20000";
   row["inputValues"].text = " ";
-  std::vector<PackagePicture> pictures;
-  for (const SavedPicture& picture : item.saved())
-    if (picture.kind == Kind::main && !picture.file.empty() && !picture.repeated)
-      pictures.push_back({picture.url, package_picture_name(picture.url)});
-  add_package_pictures(item, package, row, pictures);
+  add_package_pictures(item, package, row, package_pictures(item));
   write_package_row(item, package, row);
 }
 
 }  // namespace
+
+const Text& jd_ask(Item& item, View kind, const Request& request, const Marks& marks, Lacking lacking) {
+  static const Text none;
+  Text& refused = item.value(kind);
+  if (!refused.empty() && refused != request.url) return none;
+  const Text& answer = item.ask(request, marks, lacking);
+  if (item.may_answer_later(request.url)) refused = request.url;
+  return answer;
+}
 
 const Text& jd_visitor_number(Item& item) {
   Text& number = item.value("visitor");

@@ -14,6 +14,7 @@ std::vector<RemotePicture> originals(std::vector<RemotePicture> pictures) {
   for (RemotePicture& picture : pictures) {
     picture.record_url = rewritten(picture.url, {{"/n5/", "/n0/"}, {"/n9/", "/n0/"}});
     picture.url = replace(picture.record_url, "/n0/", "/popWaterMark/");
+    picture.otherwise = picture.record_url;
   }
   return pictures;
 }
@@ -24,7 +25,8 @@ Text item_site(const Item& item) {
 
 // Some visitors are led back to the item's page, which shows other pictures, too.
 std::vector<RemotePicture> large_pictures(Item& item, const Text& id) {
-  const Text& page = item.ask(
+  const Text& page = jd_ask(
+      item, "large pictures",
       {.url = item_site(item) + "/bigimage.aspx?id=" + id, .cookies = "shshshfpa=" + jd_visitor_number(item)},
       {"//img1"}, Lacking::is_fine);
   if (contains(page, "pageConfig")) return {};
@@ -35,10 +37,9 @@ std::vector<RemotePicture> large_pictures(Item& item, const Text& id) {
 
 // They stand in for the large ones.
 std::vector<RemotePicture> listed_pictures(const Item& item, View item_page) {
-  const Text server = "//" + item.host("pictures", "img10.360buyimg.com") + "/n0/";
   std::vector<RemotePicture> found;
   for (const Text& path : json_items(piece(item_page, "imageList:", "]") + "]"))
-    found.push_back({server + path});
+    found.push_back({jd_picture(item, path)});
   return originals(std::move(found));
 }
 
@@ -70,13 +71,19 @@ Text item_of_colour(View colour) {
 
 }  // namespace
 
+Text jd_picture(const Item& item, View path) {
+  return "//" + item.host("pictures", "img10.360buyimg.com") + "/n0/" + Text(path);
+}
+
 std::vector<RemotePicture> jd_main_pictures(Item& item) {
   if (item.id.empty()) return {};
+  if (jd_page_is_shell(item)) return originals(jd_phone_gallery(item, item.id));
   auto found = large_pictures(item, item.id);
   return found.empty() ? listed_pictures(item, item.page) : found;
 }
 
 std::vector<RemotePicture> jd_sku_pictures(Item& item) {
+  if (jd_page_is_shell(item)) return originals(jd_phone_colours(item));
   constexpr View mark = "//img";
   const Text choice = rewritten(choice_with_pictures(item.page),
                                 {{"alt=", "title=", Case::any}, {"data-value=", "title=", Case::any}});
@@ -95,7 +102,9 @@ std::vector<RemotePicture> jd_sku_pictures(Item& item) {
 
 std::vector<RemotePicture> jd_colour_gallery(Item& item, const RemotePicture& colour) {
   if (item.settings().store.records.no_linked_colours) return {};
+  if (jd_page_is_shell(item)) return originals(jd_phone_gallery(item, colour.page));
   auto found = large_pictures(item, colour.page);
   if (!found.empty()) return found;
-  return listed_pictures(item, item.ask(item_site(item) + "/" + colour.page + ".html", {"imageList"}));
+  return listed_pictures(
+      item, jd_ask(item, "items", {.url = item_site(item) + "/" + colour.page + ".html"}, {"imageList"}));
 }

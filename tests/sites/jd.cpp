@@ -8,6 +8,8 @@ namespace {
 
 using Files = std::set<std::string>;
 
+constexpr View link = "https://item.jd.com/7694047.html";
+
 Files colours_of(View choices) {
   TestShop shop("none");
   shop.page("item.jd.hk/5.html",
@@ -49,17 +51,91 @@ TEST(Jd, ReviewsThatOnlyMembersGetAreToldAndHoldNoLink) {
   TestShop shop("jd");
   shop.page("club.jd.com/comment/productPageComments.action", "<title>京东-欢迎登录</title>");
   ItemWorld world;
-  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+  EXPECT_TRUE(world.run(download_jd_item, link).finished());
   EXPECT_TRUE(contains(world.status_lines.back(), "登录")) << gbk_to_utf8(world.status_lines.back());
 }
 
-TEST(Jd, ThePackageNeedsNoDescription) {
+Bytes only_file(const ItemWorld& world, const std::string& name) {
+  for (const std::string& file : world.files())
+    if (file.ends_with(name)) return read_file(world.wishes.options.save_folder / file).value();
+  return "no " + name;
+}
+
+TEST(Jd, ThePackageNeedsNeitherPicturesNorDescription) {
   TestShop shop("jd");
+  shop.page("item.m.jd.com/product/7694047.html", R"(<script>info({"price":{"p":"95.50"}})</script>)");
   ItemWorld world;
-  world.wishes.options.description_pictures = world.wishes.options.review_pictures = false;
-  world.wishes.options.csv_package = true;
-  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
-  EXPECT_TRUE(world.files().contains(gbk_to_utf8("KolvaneCSV复合数据包.csv")));
+  Options& options = world.wishes.options;
+  options.main_pictures = options.mobile_description = options.description_pictures =
+      options.review_pictures = false;
+  options.price_operation = "加";
+  options.price_operand = 4;
+  EXPECT_TRUE(world.run(download_jd_item, link).finished());
+  const Bytes package = only_file(world, gbk_to_utf8("KolvaneCSV复合数据包.csv"));
+  EXPECT_TRUE(contains(package, ",1,99.5,")) << gbk_to_utf8(package);
+  EXPECT_TRUE(contains(package, ":1:0:|;4E83F3E0134211ADEE691802A505EB0F:1:1:|;\"")) << gbk_to_utf8(package);
+  EXPECT_TRUE(contains(only_file(world, gbk_to_utf8("下图记录.xls")), "\t99.5\t"));
+}
+
+TEST(Jd, WordsStayUnlessAStyleSheetShowsThePictures) {
+  const Text words = "<p>双层</p><img src=\"//img30.360buyimg.com/d.jpg\">";
+  const struct {
+    Text description;
+    Reply sheet;
+    Text shown;
+    int failed = 0;
+    bool finished = true;
+  } cases[] = {
+      {words,
+       {.body = "@font-face{src:url(//a.com/f.woff)}i{background:url(data:image/png;base64,iVBO)}"
+                "b{background:url(//a.com/blank.gif)}"},
+       "<p>双层</p><img src=\"http://"},
+      {words, {.body = "/* phone */ .m p{color:#333;font:12px/1.5 a}"}, "<p>双层</p>"},
+      {words,
+       {.body = ".m{background:url(//a.com/m.jpg)}"},
+       "\n<img src=\"http://a.com/m.jpg\"><img src=\"http://"},
+      {words, {.status = 404}, "<p>双层</p>"},
+      {"<p>双层</p>", {.status = 404}, "<p>双层</p>", 1},
+      {words, {.body = "<title>京东-欢迎登录</title>"}, "<p>双层</p>", 1, false},
+  };
+  for (const auto& told : cases) {
+    SCOPED_TRACE(told.sheet.body);
+    TestShop shop("jd");
+    shop.page("dx.3.cn/desc/7694047", "<div cssurl='//a.com/m.css'></div>" + told.description);
+    shop.answer("a.com/m.css", told.sheet);
+    ItemWorld world;
+    world.wishes.options.mobile_description = world.wishes.options.review_pictures = false;
+    const Outcome outcome = world.run(download_jd_item, link);
+    EXPECT_EQ(outcome.failed, told.failed);
+    EXPECT_EQ(outcome.finished(), told.finished);
+    const Bytes page = only_file(world, gbk_to_utf8("远程详情页.html"));
+    EXPECT_TRUE(contains(page, told.shown)) << gbk_to_utf8(page);
+  }
+}
+
+TEST(Jd, WhatIsGoneIsToldAndTheFirstRefusalSpeaksForTheOthers) {
+  const Text large = "item.jd.com/bigimage.aspx", main_film = "c.3.cn/tencent/video_v3",
+             other_film = "c.3.cn/tencent/video_v2";
+  TestShop shop("jd");
+  shop.page(large, "<title>京东-欢迎登录</title>");
+  shop.redirect("item.jd.com/7694049.html", "https://www.jd.com/?from=pc_item");
+  shop.page("www.jd.com/", "<title>京东(JD.COM)-正品低价</title>");
+  shop.page(main_film, R"(jQuery4841425({"code":601,"message":"not found"}))");
+  const auto run = [] {
+    ItemWorld world;
+    world.wishes.options.review_pictures = false;
+    return world.run(download_jd_item, link);
+  };
+  Outcome outcome = run();
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 2) << "a film and a colour";
+  EXPECT_EQ(shop.requests_for(large), 3) << "none for the colours";
+  EXPECT_EQ(shop.requests_for(other_film), 1);
+
+  shop.page(main_film, "<title>京东-欢迎登录</title>");
+  outcome = run();
+  EXPECT_FALSE(outcome.finished());
+  EXPECT_EQ(shop.requests_for(other_film), 1) << "asked in vain";
 }
 
 TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
@@ -70,7 +146,7 @@ TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
     shop.redirect("item.jd.com/7694047.html", place);
     shop.page(place, "<title>京东-欢迎登录</title><img src=\"//img10.360buyimg.com/n1/ad.jpg\">");
     ItemWorld world;
-    EXPECT_FALSE(world.run(download_jd_item, "https://item.jd.com/7694047.html").finished());
+    EXPECT_FALSE(world.run(download_jd_item, link).finished());
     EXPECT_EQ(world.files(), Files{});
   }
 }
