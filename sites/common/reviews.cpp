@@ -99,12 +99,14 @@ class ReviewStep {
     rows_ += "\r\n";
 
     const Text content = replace(replace(review.content, "\r\n", "\n"), "\n", "\r\n");
-    if (wishes_.过滤重复评论 && is_repeat(content)) return;
-    text_ += time + (wishes_.对应编号 ? in_brackets(number) : "");
-    if (wishes_.是否显示SKU) text_ += in_brackets(sku);
-    if (wishes_.是否显示买家) text_ += in_brackets(buyer);
-    text_ += content + "\r\n";
-    if (!review.later.empty()) text_ += review.later_label + " " + review.later + "\r\n";
+    const bool repeats = wishes_.过滤重复评论 && is_repeat(content);
+    if (repeats && (!rules_.later_apart || review.later.empty())) return;
+    const Text whose = (wishes_.对应编号 ? in_brackets(number) : "") +
+                       (wishes_.是否显示SKU ? in_brackets(sku) : "") +
+                       (wishes_.是否显示买家 ? in_brackets(buyer) : "");
+    if (!repeats) text_ += time + whose + content + "\r\n";
+    if (!review.later.empty())
+      text_ += review.later_label + " " + (rules_.later_apart ? whose : "") + review.later + "\r\n";
     text_ += "\r\n";
   }
 

@@ -122,6 +122,7 @@ struct ReviewRules {
   std::chrono::milliseconds pause{0};
   Text video_mark{};           // behind the names of videos
   bool later_columns = false;  // 追评时间, 追评内容
+  bool later_apart = false;    // what a buyer adds later is told like a review of its own
 };
 
 // The hooks run in this order. A null hook leaves its step out.

@@ -1,5 +1,5 @@
-// Pinduoduo: an interface gives title and gallery, the item's page the colours and the text. Both list their
-// pictures last first.
+// Pinduoduo: the item's page holds everything for who is signed in. Of older items an interface gives title
+// and gallery, and lists its pictures last first.
 #include <algorithm>
 #include <set>
 
@@ -8,43 +8,58 @@
 
 namespace {
 
-Request interface_request(Item& item) {
+bool is_login(View page) {
+  return json_value(page, "needLogin") == "true" || contains(page, "<title>登录</title>");
+}
+
+PageRequest page_after_login(Item& item) {
+  const auto is_item = [](View page) { return !json_value(page, "goodsName").empty(); };
+  return {item.link, {.ready = is_item, .needs_user = std::not_fn(is_item), .hint = "请登录拼多多"}};
+}
+
+void read_page(Item& item) {
+  item.title = json_value(item.page, "goodsName");
+  if (!item.title.empty() || item.id.empty()) return;
   const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
-  return {.url = item.id.empty() ? item.link : address, .headers = browser_headers};
+  const Text& answer = item.ask({.url = address, .headers = browser_headers}, {"goods_name"});
+  item.title = json_value(answer, "goods_name");
+  item.value("gallery") = json_value(answer, "gallery");
 }
 
-Text item_page(Item& item) {
-  return replace(item.ask(item.link, {"url\":\""}), "\\u002F", "/");
-}
-
-// Each once, the shop's first one last.
-std::vector<RemotePicture> gallery(View list, View type) {
+std::vector<RemotePicture> entries_of(View list, View type) {
   std::vector<RemotePicture> found;
-  std::set<Text> seen;
   for (const Text& entry : entries(list, "{", "}"))
-    if (const Text url = json_value(entry, "url");
-        json_value(entry, "type") == type && seen.insert(url).second)
+    if (const Text url = json_value(entry, "url"); !url.empty() && json_value(entry, "type") == type)
       found.push_back({url});
-  std::ranges::reverse(found);
   return found;
 }
 
 std::vector<Video> main_videos(Item& item) {
-  for (const Text& address : entries(item_page(item), "//video", "\""))
+  for (const Text& address : entries(replace(item.page, "\\u002F", "/"), "//video", "\""))
     if (contains(address, ".mp4")) return {{"//video" + before(address, ".mp4") + ".mp4", item.id}};
   return {};
 }
 
-Text item_data(Item& item) {
-  return piece(item_page(item), "window.rawData=", "</script>");
+Text item_data(const Item& item) {
+  return piece(item.page, "window.rawData", "</script>");
 }
 
-// Newer pages have one list for each kind, in their own order.
-std::vector<RemotePicture> page_gallery(Item& item, View name) {
+// The page has one list for each kind, in its own order.
+std::vector<RemotePicture> page_gallery(const Item& item, View name) {
   std::vector<RemotePicture> found;
   for (const Text& entry : json_items(json_value(item_data(item), name)))
     found.push_back({json_value(entry, "url")});
   return found;
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto list = entries_of(item.value("gallery"), "1");
+  if (list.empty()) return page_gallery(item, "topGallery");
+  std::set<Text> seen;
+  std::erase_if(list, [&](const RemotePicture& picture) { return !seen.insert(picture.url).second; });
+  if (!item.settings().store.pictures.only_first_main)
+    std::ranges::reverse(list);  // else the shop's first one
+  return list;
 }
 
 Text joined(const std::vector<Text>& values) {
@@ -66,13 +81,15 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 }
 
 Text description(Item& item) {
-  auto list = gallery(json_value(item.page, "gallery"), "2");
-  if (list.empty()) list = gallery(item_data(item), "2");
-  if (list.empty()) list = page_gallery(item, "detailGallery");
+  auto list = page_gallery(item, "detailGallery");
+  for (const Text& older : {item.value("gallery"), item_data(item)})
+    if (list.empty()) {
+      list = entries_of(older, "2");
+      std::ranges::reverse(list);
+    }
   if (list.empty()) return {};
-  const Text text = json_value(item_page(item), "goods_desc");
-  return "<p>" + (text.empty() ? json_value(item_page(item), "goodsDesc") : text) + "</p>" +
-         picture_lines(list);
+  const Text text = json_value(item.page, "goods_desc");
+  return "<p>" + (text.empty() ? json_value(item.page, "goodsDesc") : text) + "</p>" + picture_lines(list);
 }
 
 Text time_in(View text) {
@@ -81,17 +98,23 @@ Text time_in(View text) {
 }
 
 Review read_review(View record) {
-  const View mark = "{\"time\":";
-  const View later = record.substr(std::min(find(record, mark), record.size()));
-  const auto colours = json_values(replace(record, "\\\"", "\""), "spec_value");
-  const Text buyer = json_value(record, "name");
-  return {.time = time_in(piece(record, ",\"time\":", ",")),
-          .content = json_value(record, "comment"),
+  const std::vector<JsonMember> members = json_members(record);
+  const auto own = [&](View key) {
+    const auto member = std::ranges::find(members, key, &JsonMember::key);
+    return member == members.end() ? Text{} : member->value;
+  };
+  const auto later = std::ranges::find_if(members, [](const JsonMember& member) {
+    return !json_value(member.value, "comment").empty() && !json_value(member.value, "time").empty();
+  });
+  const Text later_one = later == members.end() ? Text{} : later->value;
+  const auto colours = json_values(own("specs"), "spec_value");
+  return {.time = time_in(own("time")),
+          .content = own("comment"),
           .sku = joined(colours),
-          .buyer = buyer,
-          .later_label = later.empty() ? Text{} : time_in(later.substr(mark.size())),
-          .later = json_value(later, "comment"),
-          .sku_in_names = (colours.empty() ? Text{} : colours[0]) + "_" + buyer,
+          .buyer = own("name"),
+          .later_label = time_in(json_value(later_one, "time")),
+          .later = json_value(later_one, "comment"),
+          .sku_in_names = (colours.empty() ? Text{} : colours[0]) + "_" + own("name"),
           .pictures = json_values(record, "url")};
 }
 
@@ -99,12 +122,9 @@ std::vector<Review> review_page(Item& item, int number) {
   const bool all = item.settings().store.comments.所有评论;
   const Text address = "//" + item.host("reviews", "apiv3.yangkeduo.com") + "/reviews/" + item.id +
                        "/list?page=" + std::to_string(number) + "&size=20&picture=" + (all ? "0" : "1");
-  const Text& answer = item.ask(address, {"\"data\":["});
   std::vector<Review> reviews;
-  for (const View mark : {"{\"uin\":", "{\"uid\":", "\"specs\":"}) {
-    for (const Text& record : entries(answer, mark, "")) reviews.push_back(read_review(record));
-    if (!reviews.empty()) break;
-  }
+  for (const Text& record : json_items(json_value(item.ask(address, {"\"data\":["}), "data")))
+    reviews.push_back(read_review(record));
   return reviews;
 }
 
@@ -113,19 +133,16 @@ std::vector<Review> review_page(Item& item, int number) {
 extern const Site download_pinduoduo_item{
     .key = "pinduoduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
-    .page = {.request = interface_request, .marker = "goods_name", .relay = true},
-    .read_page = [](Item& item) { item.title = json_value(item.page, "goods_name"); },
+    .page = {.marker = "url\":\"",
+             .second_marker = "rawData",
+             .browser = page_after_login,
+             .wall = is_login,
+             .relay = true},
+    .read_page = read_page,
     .main_videos = main_videos,
-    .main_pictures =
-        [](Item& item) {
-          auto list = gallery(json_value(item.page, "gallery"), "1");
-          if (list.empty()) return page_gallery(item, "topGallery");
-          if (item.settings().store.pictures.only_first_main)
-            std::ranges::reverse(list);  // the shop's first one
-          return list;
-        },
+    .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
     .sku = {.number = SkuRules::Number::by_side},
     .description = description,
-    .reviews = {.page = review_page, .later_columns = true},
+    .reviews = {.page = review_page, .later_columns = true, .later_apart = true},
 };

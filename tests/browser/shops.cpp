@@ -61,6 +61,10 @@ TEST(PageShops, TaobaoWantsALoginAndBuildsDescriptions) {
   expect_item_from_browser(shops() / "taobao_login/expected_in_browser.txt", "", true);
 }
 
+TEST(PageShops, PinduoduoWantsALogin) {
+  expect_item_from_browser(shops() / "pinduoduo_today/expected_in_browser.txt", "", true);
+}
+
 TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
   expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);

@@ -141,7 +141,7 @@ std::vector<Review> review_page(Item& item, int number) {
            .buyer = "a**b",
            .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},
           {.content = "好"},
-          {.content = "（真的）"},  // part of another one
+          {.content = "（真的）", .later_label = "2024-02-01", .later = "耐用"},  // part of another one
           {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
 }
 
@@ -165,6 +165,11 @@ TEST(Texts, ReviewsAreFilteredAndTold) {
   EXPECT_EQ(text_of(world, "Dress/评论图片/评论表格7.xls"),
             "对应编号\t评论时间\t买家\tsku名称\t评论内容\r\n\"1_1\"" + told + "\"1_3\"" + bare + "\"3_1\"" +
                 told + "\"3_3\"" + bare);
+
+  site.reviews.later_apart = true;
+  world.run(site, link);
+  EXPECT_TRUE(contains(text_of(world, "Dress/评论图片/评论内容.txt"),
+                       "喜欢\r\n\r\n2024-02-01 （1_3）（）（）耐用\r\n\r\n"));
 }
 
 }  // namespace
