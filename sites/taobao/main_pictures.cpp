@@ -53,18 +53,24 @@ std::vector<RemotePicture> gallery_pictures(View page, const Form& form) {
 
 }  // namespace
 
-Gallery main_gallery(View page) {
-  Gallery scripted;
-  if (const auto item = scripted_item(page)) {
-    for (const Text& url : item->pictures) scripted.pictures.push_back({url});
-    return scripted;
-  }
+Gallery listed_gallery(View page) {
   for (const Form& form : forms) {
     if (!contains(page, form.sign)) continue;
     if (auto found = gallery_pictures(page, form); !found.empty())
       return {std::move(found), form.named_without_ending};
   }
+  return {};
+}
+
+Gallery main_gallery(View page) {
+  Gallery gallery = listed_gallery(page);
+  if (!gallery.pictures.empty()) return gallery;
+  const auto add = [&](const Text& url) { gallery.pictures.push_back({url}); };
+  if (const auto item = scripted_item(page)) {
+    std::ranges::for_each(item->pictures, add);
+    return gallery;
+  }
   for (const View list : {"imagePathList", "mainImage"})  // of AliExpress, and of 1688's newer pages
-    for (const Text& url : json_items(json_value(page, list))) scripted.pictures.push_back({url});
-  return scripted;
+    std::ranges::for_each(json_items(json_value(page, list)), add);
+  return gallery;
 }

@@ -8,3 +8,4 @@ struct Gallery {
   bool named_without_ending = false;
 };
 Gallery main_gallery(View page);
+Gallery listed_gallery(View page);  // only that of a page's HTML, as older pages have it

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sites/taobao/main_pictures.h"
 #include "sites/taobao/page_cuts.h"
 
 namespace {
@@ -51,20 +52,21 @@ std::vector<JsonMember> combinations(View base, View details) {
 }  // namespace
 
 std::optional<ScriptedItem> scripted_item(View page) {
-  if (!contains(page, "__ICE_APP_CONTEXT__") || contains(page, "J_UlThumb")) return {};
+  if (!contains(page, "__ICE_APP_CONTEXT__") || !listed_gallery(page).pictures.empty()) return {};
   const View data = page.substr(std::min(find(page, "\"loaderData\""), page.size()));
   const Text all = json_value(json_value(data, "home"), "res");
   const Text item = member(all, "item"), head = json_value(all, "headImageVO"),
-             base = json_value(all, "skuBase");
+             base = json_value(all, "skuBase"), skus = json_value(all, "sku2info");
   ScriptedItem found{.pictures = gallery(item, head),
                      .values = choices(base),
-                     .skus = combinations(base, json_value(all, "sku2info")),
+                     .skus = combinations(base, skus),
                      .price = price_in(json_value(all, "priceVO")),
                      .seller = json_value(all, "sellerNick"),
                      .place = json_value(all, "deliveryFromAddr"),
                      .shop = json_value(all, "shopId"),
                      .description = member(item, "pcADescUrl")};
   if (found.pictures.empty()) return {};
+  if (found.price.empty()) found.price = price_in(json_value(skus, "0"));  // of all together
   for (const Text& film : json_items(member(head, "videos"))) found.films.push_back(member(film, "url"));
   for (const Text& fact : json_items(json_value(all, "basicParamList")))
     found.facts.push_back({member(fact, "propertyName"), member(fact, "valueName")});

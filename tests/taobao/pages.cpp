@@ -98,7 +98,7 @@ TEST(TaobaoPage, OfBothFormsIsReadAsAnOlderOne) {
   const Text script =
       R"(<script>window.__ICE_APP_CONTEXT__={"loaderData":{"home":{"data":{"res":{"item":{"images":["//a/2.jpg"]}}}}}}</script>)";
   const Text gallery = "<ul id=\"J_UlThumb\"><img src=\"//a/1.jpg_50x50.jpg\"></ul>";
-  EXPECT_EQ(main_gallery(script).pictures.at(0).url, "//a/2.jpg");
+  EXPECT_EQ(main_gallery("<i id=\"J_UlThumb\"></i>" + script).pictures.at(0).url, "//a/2.jpg");
   EXPECT_EQ(main_gallery(gallery + script).pictures.at(0).url, "//a/1.jpg");
 }
 
