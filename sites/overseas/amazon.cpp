@@ -25,9 +25,11 @@ void read_page(Item& item) {
   item.id = id_in_link(item.link, path_mark(item));
   if (item.id.empty()) item.id = id_in_link(piece(item.page, canonical, "\""), "/dp/", "/gp/product/");
   if (item.id.empty()) return item.give_up();
-  if (!contains(item.page, canonical))
-    if (const Text& page = item.ask(address_of(item, item.id), {canonical}, Lacking::is_fine); !page.empty())
-      item.page = page;
+  if (!contains(item.page, canonical)) {
+    const Text& page = item.ask(address_of(item, item.id), {canonical}, Lacking::is_fine);
+    item.outcome.page_found |= !page.empty();
+    if (!page.empty()) item.page = page;
+  }
   item.article_number = item.item_code = item.id;
   item.record_note = "\r\nhttp:" + address_of(item, item.id);
 

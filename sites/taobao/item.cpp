@@ -1,4 +1,4 @@
-// Taobao, Tmall, 1688 and the older pages of AliExpress; every link that no other shop knows comes here, too.
+// Taobao, Tmall, 1688, and AliExpress in its usual mode. Links that no shop knows come here, too.
 #include "sites/sites.h"
 #include "sites/taobao/aliexpress.h"
 #include "sites/taobao/batch_tables.h"
