@@ -18,6 +18,17 @@ PageRequest page_for_user(Item& item) {
            .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
 }
 
+// The interface may answer only who is signed in.
+Gate login_or_check(Item& item) {
+  return {
+      .stands =
+          [](View answer) { return is_alibaba_wall(answer) || contains(answer, "FAIL_SYS_SESSION_EXPIRED"); },
+      .show =
+          [&item](View answer) {
+            return is_alibaba_wall(answer) ? alibaba_gate().show(answer) : page_for_user(item);
+          }};
+}
+
 std::vector<Video> main_videos(Item& item) {
   const Text id = json_value(item.page, "videoId");
   if (number(id) == 0) return {};
@@ -67,7 +78,7 @@ Text aliexpress_details(Item& item) {
                       R"("ext":"{\"site\":\"usa\"}"})";
   return item.ask(alibaba_question(item.host("aliexpress_details", "acs.aliexpress.com"),
                                    "mtop.aliexpress.pdp.pc.query", "1.0", values),
-                  {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate());
+                  {"\"SKU\"", "\"DESC\""}, Lacking::holds, login_or_check(item));
 }
 
 // …/item/ID.html, …/SHOP_ID.html

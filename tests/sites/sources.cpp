@@ -150,6 +150,8 @@ TEST(Sources, WhatNoAnswerHoldsIsMissing) {
   EXPECT_EQ(world.files(), (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
 }
 
+constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
+
 TEST(Sources, ACheckIsNoDescription) {
   TestShop shop("aliexpress_today");
   shop.page(
@@ -157,16 +159,29 @@ TEST(Sources, ACheckIsNoDescription) {
       "<script>location.href=\"https://aeproductsourcesite.alicdn.com/_____tmd_____/punish?x5secdata=1\""
       "</script><!--rgv587_flag:sm-->");
   ItemWorld world;
-  EXPECT_FALSE(world.run(download_aliexpress_item, "https://www.aliexpress.com/item/1005006123456789.html")
-                   .finished());
+  EXPECT_FALSE(world.run(download_aliexpress_item, lamp).finished());
+}
+
+TEST(Sources, AliExpressMayWantALogin) {
+  TestShop shop("aliexpress_today");
+  shop.once("acs.aliexpress.com/h5/mtop.aliexpress.pdp.pc.query/1.0/",
+            {.body = R"( mtopjsonp1({"ret":["FAIL_SYS_SESSION_EXPIRED::Session expired"],"data":{}}))"});
+  struct : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      shown.push_back(host_of(request.address));
+      return {.end = BrowserPage::End::ready};
+    }
+    std::vector<Text> shown;
+  } user;
+  EXPECT_TRUE(user.run(download_aliexpress_item, lamp).finished());
+  EXPECT_EQ(user.shown, std::vector<Text>{"login.aliexpress.com"});
 }
 
 // Its address there is an older one, which leads to today's page.
-TEST(Sources, OfAliExpressAreTheSameInTheUsualMode) {
+TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
   TestShop shop("aliexpress_today");
-  const View link = "https://www.aliexpress.com/item/1005006123456789.html";
-  const Job job = job_for(link, true);
-  shop.redirect(job.link, Text(link));
+  const Job job = job_for(lamp, true);
+  shop.redirect(job.link, Text(lamp));
   ItemWorld world;
   EXPECT_TRUE(world.run(job.worker, job.link).finished());
   for (const View file : {"主图/2.png", "属性图/White-Gold_1.jpg", "属性图/Black_2.png", "细节图/A1.jpg"})
