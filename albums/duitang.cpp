@@ -96,7 +96,7 @@ void save_article(AlbumRun& run, Album& article) {
     shots.push_back({.url = picture.address, .name = std::to_string(shots.size() + 1)});
   run.save(shots);
 
-  Text local = "<meta charset=\"gbk\">\r\n";
+  Text local(saved_page_head);
   std::size_t done = 0;
   for (std::size_t i = 0; i < shots.size(); ++i) {
     const ShownPicture& picture = pictures[i];

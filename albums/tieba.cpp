@@ -105,9 +105,10 @@ void fetch_post(AlbumRun& run, Album& post) {
       missing += save(run, cut_all_between_markers(page, "data-video=\"", "\""), number, true);
   }
   note(run, "链接：" + post.url +
-                (run.stop_asked() ? " 已停止"
-                 : missing > 0    ? " " + std::to_string(missing) + " 个下载失败"
-                                  : " 下载完成"));
+                (run.stop_asked()         ? " 已停止"
+                 : missing > 0            ? " " + std::to_string(missing) + " 个下载失败"
+                 : !run.read_to_its_end() ? " 有网页打不开"
+                                          : " 下载完成"));
 }
 
 Text log_line(const SavedShot& saved) {

@@ -100,7 +100,8 @@ void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {"有图_" + owner, album.more["category"], id + "_" + name_of(album)});
   if (run.ticked("descriptions")) {
     const Text description = text_between_markers(page, "title-content\">", "</div>");
-    run.write_text(album, owner + ".txt", replace(replace(description, "<br>", "\r\n"), "??", " "));
+    run.write_text(album, owner + ".txt",
+                   decode_entities(replace(replace(description, "<br>", "\r\n"), "??", " ")));
   }
   run.save(shots);
 }

@@ -49,9 +49,16 @@ Text first_page(AlbumRun& run, const Album& album) {
   return elsewhere.empty() ? page : run.ask(replace(elsewhere, "\\", ""), {owner, title, photo});
 }
 
-Text next_page(AlbumRun& run, const Text& id, const Text& since, int number) {
-  return run.ask("https://" + site_of(run) + "/p/aj/album/loading?ajwvr=6&since_id=" + since +
-                     "&page_id=" + id + "&page=" + std::to_string(number) +
+// How a page asks for the one behind it: "type=photo&owner_uid=…&since_id=…".
+Text question_in(const Text& page) {
+  for (const Text& data : entries(page, "action-data=\""))
+    if (contains(data, "since_id=")) return replace(data, "&amp;", "&");
+  return {};
+}
+
+Text next_page(AlbumRun& run, const Text& id, const Text& question, int number) {
+  return run.ask("https://" + site_of(run) + "/p/aj/album/loading?ajwvr=6&" + question + "&page_id=" + id +
+                     "&page=" + std::to_string(number) +
                      "&ajax_call=1&__rnd=" + std::to_string(current_time_millis()),
                  {"\"code\":\"100000\""});
 }
@@ -79,10 +86,10 @@ void fetch_album(AlbumRun& run, Album& album) {
   if (run.place() > 1) run.wait(std::chrono::seconds(1));
   const Text id = text_between_markers(album.url, "/p/", "/");
   const int pages = run.number("pages");
-  Text since;
+  Text question;
   for (int number = 1; number <= pages && run.has_page(number); ++number) {
     run.status("正在下图中……（ " + std::to_string(number) + " / " + std::to_string(pages) + " ）");
-    Text page = number == 1 ? first_page(run, album) : next_page(run, id, since, number);
+    Text page = number == 1 ? first_page(run, album) : next_page(run, id, question, number);
     if (page.empty()) return;
     if (number == 1) {
       if (const Text owner = owner_in(page); !owner.empty()) album.title = owner;
@@ -91,8 +98,8 @@ void fetch_album(AlbumRun& run, Album& album) {
     page = replace(page, "\\", "");
     run.save(photos_in(run, page));
     run.pages_done(number, pages);
-    since = text_between_markers(page, "since_id=", "\"");
-    if (since.empty()) return;
+    question = question_in(page);
+    if (question.empty()) return;
   }
 }
 

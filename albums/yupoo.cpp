@@ -143,7 +143,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {run.dated_folder(album.owner), name});
   const Marks marks{"data-origin-src=\"", "gallerytitle\">"};
   Text page = run.ask(album.url, marks);
-  const Text description = piece(page, "description\" content=\"", "\"");
+  const Text description = decode_entities(piece(page, "description\" content=\"", "\""));
   if (!page.empty())
     run.write_text(album, to_text(run.folder().filename()) + ".txt",
                    replace(replace(description, "\r", ""), "\n", "\r\n"));

@@ -62,8 +62,8 @@ bool holds(View answer, const Marks& marks) {
 }
 
 bool asks_for_login(const Answer& answer) {
-  return answer.ok() &&
-         (is_login_address(answer.url) || is_login(page_bytes_to_text(answer.body, answer.type)));
+  const Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+  return is_alibaba_wall(page) || is_login(page) || (answer.ok() && is_login_address(answer.url));
 }
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {

@@ -197,7 +197,7 @@ struct AlbumWords {
   Text running = "正在下载", done = "下载完成", stopped = "已停止";  // the state of a row
   Text all_done = "已下载完成！", all_stopped = "已停止下载！";
   Text list_lacks = "有网页打不开，相册列表不完整！";
-  Text gone = "已删除";  // "": albums are tried by their numbers, and not each number has one
+  Text gone = "已不存在";  // "": albums are tried by their numbers, and not each number has one
 };
 
 // The hooks run on a thread of their own.

@@ -34,7 +34,7 @@ Text name_of(const Album& album) {
 Outcome AlbumRun::download() {
   std::vector<Album> albums = site_.albums ? site_.albums(*this) : job_.order.albums;
   if (site_.bottom_row_first) std::ranges::reverse(albums);
-  std::erase_if(albums, [&](const Album& album) { return !is_new(link_of(album)); });
+  std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
   if (!given_up() && !can_write_in(settings().options.save_folder))
     refuse("保存位置无法写入，请更换保存位置！");

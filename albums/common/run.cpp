@@ -2,6 +2,7 @@
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "visit/ahead.h"
+#include "visit/alibaba.h"
 
 static const Text nothing;
 
@@ -96,7 +97,7 @@ bool AlbumRun::is_new(View address) {
 }
 
 Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) {
-  return text_of(read(request, marks), lacking);
+  return text_of(read(request, marks, alibaba_gate()), lacking);
 }
 
 std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
@@ -121,6 +122,13 @@ Text AlbumRun::ask_browser(const PageRequest& request, const Marks& marks) {
   return text_of(std::move(reading), Lacking::holds);
 }
 
+// Sites say so with status 200, too.
+static bool is_gone(const Answer& answer) {
+  return answer.gone() ||
+         (answer.ok() && contains_any(json_unescape(page_bytes_to_text(answer.body, answer.type)),
+                                      {"不存在", "已删除", "已被删除"}));
+}
+
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const Answer& answer = reading.answer;
   const bool came = !reading.text.empty(), none = answer.gone() && !demanded_;
@@ -128,7 +136,7 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
   if (matters && asks_for_login(answer)) flaw_ = "需要登录或密码";
-  if (came || matters) all_gone_ = !came && answer.gone() && all_gone_.value_or(true);
+  if (came || matters) all_gone_ = !came && is_gone(answer) && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
 }
@@ -174,7 +182,7 @@ void AlbumRun::add_rows(std::vector<Album> albums) {
 
 void AlbumRun::add_row(Album& album, const Bytes& cover) {
   if (album.row >= 0) return;
-  if (album.title.empty()) album.title = name_of(album);
+  album.title = album.title.empty() ? name_of(album) : decode_entities(album.title);
   album.row = rows_++;
   job_.host.add_row(album, cover);
   if (folder_.empty()) return;

@@ -260,11 +260,13 @@ TEST_F(AlbumEngine, AnAlbumIsReadUntilAllThatItCountsCame) {
 TEST_F(AlbumEngine, WhatNoLaterTryBringsIsNamed) {
   add({.title = "A", .count = "5", .url = "http://a.com/1"});
   add({.title = "B", .count = "5", .url = "http://a.com/2"});
+  add({.title = "C", .count = "5", .url = "http://a.com/3"});
   shop.answer("a.com/1", {.status = 404});
   shop.page("a.com/2", "<h1>请输入密码</h1><input name=code type=\"password\">");
+  shop.page("a.com/3", R"({"status":4,"message":"\u76f8\u518c\u4e0d\u5b58\u5728"})");
   download();
-  EXPECT_EQ(state(0), "已删除");
-  EXPECT_EQ(world.status_lines.back(), "1个相册需要登录或密码（B）。1个相册已删除（A）。");
+  EXPECT_EQ(state(0), "已不存在");
+  EXPECT_EQ(world.status_lines.back(), "1个相册需要登录或密码（B）。2个相册已不存在（A、C）。");
 }
 
 TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {

@@ -194,11 +194,12 @@ TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
   TestShop shop("yupoo");
   shop.page("anna.x.yupoo.com/categories/7",
             "<a class=\"album__main\" href=\"/albums/101?uid=1&referrercate=7\">"
-            "</a><form><span>共5页</span><input type=\"number\" max=\"5\"></form>");
+            "<div class=\"album__title\">Tom&#39;s</div></a><form><span>共5页</span><input type=\"number\" max=\"5\"></form>");
   AlbumWorld world;
   world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
   world.run(download_yupoo_albums, AlbumWork::list);
   ASSERT_EQ(world.rows.size(), 1u);
+  EXPECT_EQ(world.rows[0].album.title, "Tom's");
   EXPECT_EQ(world.rows[0].album.url, "https://anna.x.yupoo.com/albums/101?uid=1&referrercate=7");
   EXPECT_EQ(world.status_lines.back(), "分析相册完成！共有5页，要分析全部，请填第1到5页。");
 }
