@@ -5,14 +5,19 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <list>
+#include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "platform/files.h"
+#include "platform/own_network.h"
 #include "platform/release.h"
 #include "platform/test_hosts.h"
 #include "platform/trimmed.h"
@@ -82,6 +87,54 @@ class SharedCookies : public CookieJar {
 
   std::vector<Cookie> all() const override {
     const std::lock_guard lock(one_at_a_time);
+    return list();
+  }
+
+  void put(const std::vector<Cookie>& cookies) override {
+    const std::lock_guard lock(one_at_a_time);
+    for (const Cookie& cookie : cookies) set(cookie);
+  }
+
+  // Each request looks through all cookies of a site: more than any honest one has would stop all downloads.
+  // The caller has the turn.
+  void forget_oldest() {
+    constexpr std::size_t most = 1000;
+    if (noted_ < most) return;
+    noted_ = 0;
+    std::map<Text, std::size_t> of_site;
+    std::vector<Cookie> cookies = list();
+    for (auto cookie = cookies.rbegin(); cookie != cookies.rend(); ++cookie) {
+      const Text& host = cookie->domain;
+      if (++of_site[host.substr(host.rfind('.', host.rfind('.') - 1) + 1)] <= most) continue;
+      cookie->expires = 1;
+      set(*cookie);
+    }
+  }
+
+  void note(const SetCookie& cookie) override {
+    constexpr std::size_t most = 180;  // of a host, as in browsers
+    const std::lock_guard lock(news_mutex_);
+    ++noted_;
+    auto& of_host = places_[cookie.url.substr(0, cookie.url.find('/', 8))];
+    const Text name = cookie.line.substr(0, cookie.line.find('='));
+    const auto older = of_host.find(name);
+    if (older != of_host.end()) {
+      news_.erase(older->second);
+    } else if (of_host.size() == most) {
+      return;
+    }
+    of_host[name] = news_.insert(news_.end(), cookie);
+  }
+
+  std::vector<SetCookie> take_news() override {
+    const std::lock_guard lock(news_mutex_);
+    places_.clear();
+    const auto news = std::exchange(news_, {});
+    return {news.begin(), news.end()};
+  }
+
+ private:
+  std::vector<Cookie> list() const {
     curl_slist* lines = nullptr;
     curl_easy_getinfo(access_.get(), CURLINFO_COOKIELIST, &lines);
     const Lines owner(lines);
@@ -92,51 +145,37 @@ class SharedCookies : public CookieJar {
     }
     return cookies;
   }
-
-  void put(const std::vector<Cookie>& cookies) override {
-    const std::lock_guard lock(one_at_a_time);
-    for (const Cookie& cookie : cookies) {
-      if (has_control_characters(cookie.domain + cookie.path + cookie.name + cookie.value)) continue;
-      curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, cookie_line(cookie).c_str());
-    }
-  }
-
-  void note(const SetCookie& cookie) override {
-    const std::lock_guard lock(news_mutex_);
-    std::erase_if(news_, [&](const SetCookie& older) { return place(older) == place(cookie); });
-    news_.push_back(cookie);
-  }
-
-  std::vector<SetCookie> take_news() override {
-    const std::lock_guard lock(news_mutex_);
-    return std::exchange(news_, {});
-  }
-
- private:
-  static Text place(const SetCookie& cookie) {  // its host and name
-    return cookie.url.substr(0, cookie.url.find('/', 8)) + cookie.line.substr(0, cookie.line.find('='));
+  void set(const Cookie& cookie) {
+    if (has_control_characters(cookie.domain + cookie.path + cookie.name + cookie.value)) return;
+    curl_easy_setopt(access_.get(), CURLOPT_COOKIELIST, cookie_line(cookie).c_str());
   }
 
   Easy access_;
+  std::atomic<std::size_t> noted_ = 0;  // since the oldest ones were forgotten
   std::mutex news_mutex_;
-  std::vector<SetCookie> news_;
+  std::list<SetCookie> news_;
+  std::map<Text, std::map<Text, std::list<SetCookie>::iterator>> places_;  // by host and name
 };
 
 bool sent_to(const Cookie& cookie, View host) {
   return cookie.domain.starts_with('.') ? ("." + Text(host)).ends_with(cookie.domain) : host == cookie.domain;
 }
 
-Text host_of(const Text& address) {
+Text part_of(const Text& address, CURLUPart part) {
   const std::unique_ptr<CURLU, Release<curl_url_cleanup>> url(curl_url());
-  char* host = nullptr;
+  char* text = nullptr;
   if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_DEFAULT_SCHEME) != CURLUE_OK ||
-      curl_url_get(url.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK) {
+      curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) {
     return {};
   }
-  const std::unique_ptr<char, Release<curl_free>> owner(host);
-  Text lower = host;
+  const std::unique_ptr<char, Release<curl_free>> owner(text);
+  Text lower = text;
   std::transform(lower.begin(), lower.end(), lower.begin(), [](unsigned char c) { return std::tolower(c); });
   return lower;
+}
+
+Text host_of(const Text& address) {
+  return part_of(address, CURLUPART_HOST);
 }
 
 // "a=1; b=2" for a host. A cookie of that name which the host gets already takes the new value, so that none
@@ -205,18 +244,47 @@ std::vector<Header> complete_headers(const Request& request, const Text& address
   return headers;
 }
 
-// A page, or a part of one. A picture that a script sends as "text/html" is a picture: texts hold no zero
-// byte.
-bool is_web_page(View type, View beginning) {
+// A page, or a part of one, or a drawing in SVG, which may run scripts. A picture that a script sends as
+// "text/html" is a picture: texts hold no zero byte.
+bool is_markup(View type, View beginning) {
   beginning.remove_prefix(std::min(beginning.find_first_not_of("\xEF\xBB\xBF \t\r\n"), beginning.size()));
-  for (const View mark : {"<!doctype html", "<html"}) {
-    if (beginning.size() >= mark.size() && ::strncasecmp(beginning.data(), mark.data(), mark.size()) == 0)
-      return true;
-  }
+  if (beginning.starts_with('<')) return true;
   const auto types = {"text/", "html", "javascript", "json", "/xml"};
   const auto is_in_type = [&](View name) { return type.find(name) != View::npos; };
   return std::any_of(types.begin(), types.end(), is_in_type) && beginning.find('\0') == View::npos;
 }
+
+// Routers trust whoever asks from here: a page of the internet must not lead to them, nor may a redirect.
+class Fence {
+ public:
+  // `proxies`: those that were met so far, as "address port".
+  Fence(CURL* easy, bool may_lead_here, std::set<Text>& proxies)
+      : easy_(easy), may_lead_here_(may_lead_here), proxies_(proxies) {
+    curl_easy_setopt(easy, CURLOPT_PREREQDATA, this);
+    curl_easy_setopt(
+        easy, CURLOPT_PREREQFUNCTION, +[](void* self, char* server, char*, int port, int) {
+          return static_cast<Fence*>(self)->lets(server, port) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+        });
+  }
+  bool led_here() const { return led_here_; }
+
+ private:
+  // Only a proxy answers at another port than the address names. Where that leads, the host alone can tell.
+  bool lets(const Text& server, int port) {
+    const char* url = nullptr;
+    curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
+    const Text place = server + " " + std::to_string(port);
+    if (part_of(url, CURLUPART_PORT) != std::to_string(port)) proxies_.insert(place);
+    led_here_ = in_own_network(proxies_.contains(place) ? host_of(url) : server);
+    const bool lets = may_lead_here_ || !led_here_;
+    may_lead_here_ = led_here_;
+    return lets;
+  }
+
+  CURL* easy_;
+  bool may_lead_here_, led_here_ = false;
+  std::set<Text>& proxies_;
+};
 
 // Where one answer goes.
 class Receiver {
@@ -319,7 +387,7 @@ class Receiver {
   // A file counts only with a body, and a picture only when it is no page.
   Answer::End check_file(View type) {
     if ((into_ || media_) && body_.empty()) return Answer::End::broken;
-    if (media_ && is_web_page(type, View(body_).substr(0, 512))) return Answer::End::no_media;
+    if (media_ && is_markup(type, View(body_).substr(0, 512))) return Answer::End::no_media;
     const Break while_writing;
     if (into_ && !file_->finish()) file_failed();
     return end_;
@@ -352,6 +420,9 @@ class CurlHttp : public Http {
     const Text address = wire_form(request.url);
     const Lines headers = take_headers(request, address);
     const std::lock_guard lock(one_at_a_time);
+    const bool may_lead_here = request.page.empty() || hosts_here_.contains(host_of(request.page));
+    if (!may_lead_here && in_own_network(host_of(address)))
+      return {.url = request.url, .end = Answer::End::refused};
     const Easy owner(curl_easy_init());
     CURL* easy = owner.get();
     set_rules(easy);
@@ -359,15 +430,26 @@ class CurlHttp : public Http {
     if (!into) curl_easy_setopt(easy, CURLOPT_TIMEOUT, static_cast<long>(limits_.in_memory.count()));
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
     Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
+    const Fence fence(easy, may_lead_here, proxies_);
     const auto result = run(easy, stop);
     Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
     if (!result) answer.end = Answer::End::stopped;
+    cookies_.forget_oldest();
+    if (answer.status != 0) note_place(host_of(answer.url), fence.led_here());
     return answer;
   }
 
   CookieJar& cookies() override { return cookies_; }
 
  private:
+  void note_place(const Text& host, bool is_here) {
+    if (is_here) {
+      hosts_here_.insert(host);
+    } else {
+      hosts_here_.erase(host);
+    }
+  }
+
   // Cookies that were written as a header line go into the jar, too.
   Lines take_headers(const Request& request, const Text& address) {
     Lines lines;
@@ -449,6 +531,7 @@ class CurlHttp : public Http {
   Share share_ = make_share();
   SharedCookies cookies_{share_.get()};
   std::vector<Multi> idle_;
+  std::set<Text> proxies_, hosts_here_;  // hosts that lie on this machine or in its network
 };
 
 }  // namespace

@@ -15,7 +15,10 @@ struct Request {
   // Own lines, "Name: value". Agent, Accept, Referer (the address itself), Accept-Language and, for a POST,
   // the type of a form are filled in where they are missing. A line break inside a line refuses the request.
   std::vector<Text> headers{};
-  Text cookies{};      // "a=1; b=2": put into the jar for the address's host
+  Text cookies{};  // "a=1; b=2": put into the jar for the address's host
+  // That names the address; "": the user does. Only one that lies on this machine or in its network may lead
+  // there.
+  Text page{};
   bool media = false;  // a picture or video is asked for: a web page in its place is a failure
 };
 

@@ -83,8 +83,19 @@ Visit::Visit(const VisitRun& run, View key, View link)
 
 Answer Visit::send(Request request) {
   request.url = complete_address(page_address, request.url);
+  request = named_by_page(std::move(request));
   return is_alibaba_question(request) ? send_signed(http_, request, page_address, run_.stop)
                                       : http_.send(request, run_.stop, nullptr);
+}
+
+// All others but the link and the hosts in the section 网址设置, which the user named himself.
+Request Visit::named_by_page(Request request) const {
+  const Text host = host_of(request.url);
+  const bool by_user = request.url == link || std::ranges::any_of(settings_.services, [&](const auto& own) {
+                         return own.second == host || host_of(own.second) == host;
+                       });
+  if (!by_user) request.page = page_address;
+  return request;
 }
 
 Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate) {
@@ -142,7 +153,7 @@ BrowserPage Visit::browser(const PageRequest& request) {
 }
 
 Answer Visit::fetch_file(const Request& request, const Path* into) {
-  return ::fetch_file(http_, run_.stop, request, into);
+  return ::fetch_file(http_, run_.stop, named_by_page(request), into);
 }
 
 Text Visit::host(View role, View known) const {

@@ -139,6 +139,8 @@ class Visit {
   Text status_front_{};  // in front of each status
 
  private:
+  Request named_by_page(Request) const;
+
   const VisitRun run_;
   const std::shared_ptr<void> cookies_;  // nobody clears them
   WithoutSilentHosts http_;

@@ -118,6 +118,7 @@ TEST(Faults, AddressesInADescriptionThatGiveNoPicture) {
       {"//count.test.com/file/7", {.status = 503}, 0, true},
       {"//img.test.com/seen?id=7", {.body = dot, .type = "image/jpeg"}, 0, true},
       {"file:///C:/Users/shop/a.jpg", {}, 1, true},
+      {"http://192.168.1.1/restart.jpg", {}, 1, true},
       {"about:blank", {}, 0, true},
   };
   for (const Case& c : cases) {
@@ -133,6 +134,17 @@ TEST(Faults, AddressesInADescriptionThatGiveNoPicture) {
     EXPECT_EQ(outcome.finished(), c.finished);
     EXPECT_EQ(world.files(), (Files{"Dress/1.jpg", "Dress/001.jpg"}));
   }
+}
+
+TEST(Faults, AShopInTheUsersOwnNetworkIsAsGoodAsAnyOther) {
+  TestShop shop("none");
+  for (const Text host : {"192.168.1.5", "www.test.com"})
+    shop.page(host + "/item", test_page("Dress", "//192.168.1.6/1.jpg"));
+  ItemWorld world;
+  EXPECT_EQ(plain(world).run(test_site(), "http://192.168.1.5/item?id=7").new_files, 1);
+  EXPECT_EQ(world.run(test_site(), link).new_files, 0);
+  world.wishes.services["test.pictures"] = "192.168.1.6";
+  EXPECT_EQ(world.run(test_site(), link).new_files, 1);
 }
 
 TEST(Faults, AnotherAddressStandsInForWhatIsGoneOnly) {

@@ -1,6 +1,7 @@
 #include "platform/http.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -38,6 +39,7 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
   shop.redirect("a.com/local", "file:///etc/hostname");
   shop.answer("a.com/empty.jpg", {});
   shop.page("a.com/page.jpg", "\r\n<!DOCTYPE html><p>请登录");
+  shop.answer("a.com/drawing.jpg", {.body = "<!-- 1 --><svg onload=\"run()\"/>", .type = "image/svg+xml"});
   shop.set_wrong_certificate("b.com");
   const struct {
     Request request;
@@ -52,6 +54,7 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
       {{.url = "https://b.com/a.jpg"}, End::broken, true},
       {{.url = "http://a.com/empty.jpg", .media = true}, End::broken, true},
       {{.url = "http://a.com/page.jpg", .media = true}, End::no_media, false},
+      {{.url = "http://a.com/drawing.jpg", .media = true}, End::no_media, false},
       {{.url = "http://a.com/local"}, End::refused, false},
       {{.url = "file:///etc/hostname"}, End::refused, false},
       {{.url = "http://a.com/\r\nX: 1"}, End::refused, false},
@@ -180,6 +183,25 @@ TEST(Http, KeepsOneSetOfCookies) {
   EXPECT_EQ(all.size(), 4u);
 }
 
+TEST(Http, NoHostFloodsTheCookies) {
+  TestShop shop;
+  const auto http = make_http();
+  for (int i = 0; i < 100'000; ++i)
+    http->cookies().note({"http://" + std::to_string(i % 500) + ".com/", std::to_string(i) + "=1"});
+  EXPECT_EQ(http->cookies().take_news().size(), 500u * 180);
+
+  Reply flood;
+  for (int host = 0; host < 60; ++host) {
+    flood.headers.clear();
+    for (int i = 0; i < 50; ++i)
+      flood.headers.push_back("Set-Cookie: " + std::to_string(host * 50 + i) + "=1; Domain=a.com");
+    const Text address = std::to_string(host) + ".a.com/";
+    shop.answer(address, flood);
+    get(*http, "http://" + address);
+  }
+  EXPECT_LE(http->cookies().all().size(), 2000u);
+}
+
 TEST(Http, KeepsToHttpsWhereAHostWantsNothingElse) {
   TestShop shop;
   const auto http = make_http();
@@ -191,6 +213,41 @@ TEST(Http, KeepsToHttpsWhereAHostWantsNothingElse) {
   EXPECT_TRUE(requests[1].secure);
   EXPECT_TRUE(requests[2].secure);
   EXPECT_FALSE(requests[3].secure);
+}
+
+TEST(Http, NoPageOfTheInternetLeadsToThisMachineOrItsNetwork) {
+  TestShop shop;
+  const auto http = make_http();
+  const Text page = "http://a.com/";
+  for (const Text host : {"192.168.1.1", "127.1", "0xA000001", "0", "100.64.0.1", "localhost", "[::1]",
+                          "[::ffff:172.31.0.1]", "[fd12::1]", "[fe80::1]"}) {
+    const Text url = "http://" + host + "/a.jpg";
+    EXPECT_EQ(http->send({.url = url, .page = page}, {}).end, End::refused) << url;
+    EXPECT_TRUE(get(*http, url).ok()) << url << " when the user names it";
+    EXPECT_TRUE(http->send({.url = url, .page = url}, {}).ok()) << url << " when a page there does";
+  }
+  for (const Text host : {"172.32.0.1", "198.18.0.1", "[2001:db8::1]", "[fc00::1]", "b.com"})
+    EXPECT_TRUE(http->send({.url = "http://" + host + "/a.jpg", .page = page}, {}).ok()) << host;
+
+  shop.redirect("a.com/away", "http://192.168.1.1/restart");
+  EXPECT_EQ(get(*http, "http://a.com/away").end, End::broken);
+  EXPECT_EQ(shop.requests_for("192.168.1.1/restart"), 0);
+}
+
+TEST(Http, LooksWhereAConnectionLeads) {
+  const auto http = make_http();  // before the shop: connects as the released program does
+  TestShop shop;
+  const Text port = shop.environment().substr(0, shop.environment().find(':')), page = "http://a.com/";
+  char name[256]{};
+  ::gethostname(name, sizeof name - 1);
+  const Text near = "http://" + Text(name) + ":" + port + "/a.jpg";
+  if (!get(*http, near).ok()) GTEST_SKIP() << "this machine's own name leads elsewhere";
+  EXPECT_EQ(http->send({.url = near, .page = page}, {}).end, End::broken);
+
+  ::setenv("http_proxy", ("127.0.0.1:" + port).c_str(), 1);
+  EXPECT_TRUE(http->send({.url = "http://a.com/a.jpg", .page = page}, {}).ok());
+  EXPECT_EQ(http->send({.url = "http://192.168.1.1/a.jpg", .page = page}, {}).end, End::refused);
+  ::unsetenv("http_proxy");
 }
 
 TEST(Http, ReusesItsConnectionsFromEveryThread) {
