@@ -29,10 +29,28 @@ Request list_page(Crawl& crawl, int number) {
 
 constexpr View script_of_newer_shop = "shopPageDataApi";  // asks for the offers, which the page lacks
 
+bool asks_for_login(View page) {
+  const bool offers_login =
+      contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"}, Case::any);
+  return is_alibaba_wall(page) || (offers_login && !contains(page, script_of_newer_shop));
+}
+
+const PageProfile page_in_browser{
+    .ready =
+        [](View page) {
+          return contains_any(page, {"page-count", "\"thumb\"", "albumlist.htm", "top-nav-bar-box", "/offer/",
+                                     script_of_newer_shop}) &&
+                 !contains_any(page, {"login-form", "checkcodeImg"});
+        },
+    .needs_user = asks_for_login,
+    .hint = "请登录阿里巴巴或淘宝会员，店铺显示后本窗口会自动关闭",
+    .reloads = 3,
+};
+
 bool find_member(Crawl& crawl) {
   const Text part = replace(crawl.wish.address, crawl.shop(), "");
   if (!part.empty() && !part.starts_with("/page/offerlist.htm")) return false;
-  const Text page = shop_page_on_1688(crawl);
+  const Text& page = shop_page_on_1688(crawl);
   crawl.value("member") = member_on_1688(page);
   return contains(page, script_of_newer_shop);
 }
@@ -99,30 +117,11 @@ Text offer_on_1688(const Crawl& crawl, View id) {
 }
 
 PageRequest login_on_1688(Crawl& crawl, View page) {
-  static const auto asks_for_login = [](View page) {
-    const bool offers_login =
-        contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"}, Case::any);
-    return is_alibaba_wall(page) || (offers_login && !contains(page, script_of_newer_shop));
-  };
-  static const PageProfile profile{
-      .ready =
-          [](View page) {
-            return contains_any(page, {"page-count", "\"thumb\"", "albumlist.htm", "top-nav-bar-box",
-                                       script_of_newer_shop}) &&
-                   !contains_any(page, {"login-form", "checkcodeImg"});
-          },
-      .needs_user = asks_for_login,
-      .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
-      .reloads = 3,
-  };
-  return {asks_for_login(page) ? crawl.asked : Text(), profile};
+  return {asks_for_login(page) ? crawl.asked : Text(), page_in_browser};
 }
 
-Text shop_page_on_1688(Crawl& crawl) {
-  crawl.asked = crawl.shop() + "/page/offerlist.htm";
-  const Gate login{.stands = [&](View page) { return !login_on_1688(crawl, page).address.empty(); },
-                   .show = [&](View page) { return login_on_1688(crawl, page); }};
-  return crawl.read({.url = crawl.asked}, {"b2b-"}, login).text;
+const Text& shop_page_on_1688(Crawl& crawl) {
+  return crawl.shown_page(crawl.shop() + "/page/offerlist.htm", page_in_browser);
 }
 
 Text member_on_1688(View page) {

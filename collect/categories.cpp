@@ -115,7 +115,7 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
 }
 
 void read_1688_categories(Crawl& crawl, Categories& found) {
-  const Text page = shop_page_on_1688(crawl);
+  const Text& page = shop_page_on_1688(crawl);
   const Text member = member_on_1688(page);
   found.shop = piece(page, "_compname\">", "</");
   const Text menu = crawl.ask({.url = crawl.shop() + "/event/app/topNav/view.htm?uid=" + member +

@@ -40,6 +40,9 @@ class Crawl : public Visit {
     return std::move(reading.text);
   }
 
+  // A page that may take a login: as the visitor gets it, or else as the user's browser shows it. Asked once.
+  const Text& shown_page(const Text& address, const PageProfile&);
+
   Text order;                       // the site's own value for the order that the user chose
   Text list;                        // address of the list, without its page; made by `prepare`
   Text asked;                       // the address of the latest request
@@ -56,7 +59,7 @@ class Crawl : public Visit {
   Text shop() const { return "http://" + host_of(wish.address); }
 
  private:
-  std::map<Text, Text> values_;
+  std::map<Text, Text> values_, shown_pages_;
 };
 
 // The links of these ids, by the function that makes one.

@@ -27,7 +27,8 @@ Text page_behind_login(Visit& visit) {
     return is_login_or_check(visit.link, page) || contains(page, "type=\"password\"", Case::any);
   };
   const Text address = login_page(visit.settings().services, visit.link);
-  return visit.browser({address, {.needs_user = stands, .hint = "请按提示登录后再操作"}}).source;
+  const BrowserPage shown = visit.browser({address, {.needs_user = stands, .hint = "请按提示登录后再操作"}});
+  return is_login_address(shown.address) ? Text() : shown.source;
 }
 
 Verdict check(Visit& visit, const LinkRules& rules) {

@@ -40,7 +40,7 @@ extern const CrawlRoute collect_aliexpress_category;
 // What several of them share.
 Text offer_on_1688(const Crawl&, View id);
 PageRequest login_on_1688(Crawl&, View page);
-Text shop_page_on_1688(Crawl&);
+const Text& shop_page_on_1688(Crawl&);
 Text member_on_1688(View shop_page);  // the shop's number
 // In place of what an interface of Taobao or 1688 would have answered.
 PageRequest check_on_alibaba(Crawl&, View answer);

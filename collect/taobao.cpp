@@ -17,10 +17,12 @@ constexpr Orders list_orders{.usual = "default",
                              .dearest = "price_desc",
                              .cheapest = "price_asc"};
 
+bool shows_list(View page) {
+  return contains_any(page, {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid"});
+}
+
 bool shows_shop(View page) {
-  return contains_any(page,
-                      {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid", "sellerId"}) &&
-         !asks_alibaba_user(page);
+  return (shows_list(page) || contains(page, "sellerId")) && !asks_alibaba_user(page);
 }
 
 const PageProfile shop_in_browser{
@@ -29,11 +31,15 @@ const PageProfile shop_in_browser{
     .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。",
 };
 
+const Text& shop_page_at(Crawl& crawl, const Text& address) {
+  return crawl.shown_page(address, shop_in_browser);
+}
+
 const PageProfile check_in_browser{
     .ready =
         [](View page) {
           return contains_any(page, {"J_TWidget", ",smSign:", "smToken", "SecurityMatrix", "postMessage",
-                                     "item.htm?", "item_id"}) &&
+                                     "item.htm?", "item_id", "sellerId"}) &&
                  !asks_alibaba_user(page);
         },
     .needs_user = [](View) { return true; },
@@ -112,7 +118,7 @@ Text search_page(const Crawl& crawl) {
 }
 
 const Text& shop_page(Crawl& crawl) {
-  const Text& page = taobao_shop_page(crawl, search_page(crawl));
+  const Text& page = shop_page_at(crawl, search_page(crawl));
   if (page.empty()) crawl.give_up();  // the other ways begin here, too
   return page;
 }
@@ -129,12 +135,15 @@ bool find_seller(Crawl& crawl) {
 bool find_interface(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   const bool has_own_page = address != crawl.shop() && !is_tmall(crawl);
-  const Text& page = taobao_shop_page(crawl, has_own_page ? address : search_page(crawl));
+  const Text& page = shop_page_at(crawl, has_own_page ? address : search_page(crawl));
   if (!is_newer_taobao_shop(page) || !value_in(address, "keyword").empty()) return false;
   crawl.value("seller") = json_value(json_value(page, "seller"), "sellerId");
   crawl.value("shop") = json_value(json_value(page, "seller"), "shopId");
-  if (crawl.order.empty()) crawl.problem = "这家店铺只能按综合、人气或新品排序获取！";
-  return !crawl.order.empty();
+  if (!crawl.order.empty()) return true;
+  if (shows_list(page)) return false;
+  crawl.problem = "这家店铺只能按综合、人气或新品排序获取！";
+  crawl.give_up();
+  return false;
 }
 
 Request page_of_interface(Crawl& crawl, int number) {
@@ -202,7 +211,7 @@ bool find_shop_list(Crawl& crawl) {
 
 // A page that has come with its items has a pager, too.
 bool find_user_list(Crawl& crawl) {
-  const Text page = taobao_shop_page(crawl, crawl.wish.address);
+  const Text page = shop_page_at(crawl, crawl.wish.address);
   if (!contains(page, "下一页</a>")) crawl.list = list_in_page(crawl, page);
   return true;
 }
@@ -222,7 +231,7 @@ bool find_tmall_category(Crawl& crawl) {
 }
 
 bool find_taobao_category(Crawl& crawl) {
-  const Text page = taobao_shop_page(crawl, crawl.wish.address), own = list_in_page(crawl, page);
+  const Text page = shop_page_at(crawl, crawl.wish.address), own = list_in_page(crawl, page);
   const Text category = only_category(crawl);
   if (!own.empty())
     crawl.list = with_value(own, "orderType", crawl.order);
@@ -312,16 +321,6 @@ PageRequest taobao_check(Crawl& crawl, View answer) {
   Text address = is_list ? Text() : json_value(answer, "url");
   if (stands && address.empty()) address = crawl.asked;
   return {complete_address(crawl.asked, address), check_in_browser};
-}
-
-const Text& taobao_shop_page(Crawl& crawl, const Text& address) {
-  Text &known = crawl.value(address), &asked = crawl.value("asked " + address);
-  if (!asked.empty()) return known;
-  asked = "yes";
-  const Reading page = crawl.read({.url = address}, [](View text) { return !text.empty(); });
-  if (shows_shop(page.text)) return known = page.text;
-  if (page.answer.gone()) return known;  // no login brings it back
-  return known = crawl.browser({address, shop_in_browser}).source;
 }
 
 const CrawlRoute crawl_shop_by_seller_id = newer_shop(&mobile_shop);

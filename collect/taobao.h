@@ -11,5 +11,3 @@ bool is_newer_taobao_shop(View page);
 
 // What Taobao answers in place of a list when it doubts that a person asks.
 PageRequest taobao_check(Crawl&, View answer);
-// A shop's page, as a visitor gets it or, where that takes a login, as the user's browser shows it.
-const Text& taobao_shop_page(Crawl&, const Text& address);
