@@ -115,13 +115,13 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
       break;
     }
     if (!answer.ok() && !answer.try_later()) break;
-    if (gate.show && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
+    const bool passes_over = settings_.store.batch.passes_over_checks;
+    if (gate.show && !passes_over && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
       PageRequest shown_page = gate.show(page);
       shown_page.address =
           complete_address(answer.url, shown_page.address.empty() ? answer.url : shown_page.address);
-      gate_closed_ = shown++ == gate.times || settings_.store.batch.passes_over_checks ||
-                     browser(shown_page).end != BrowserPage::End::ready;
+      gate_closed_ = shown++ == gate.times || browser(shown_page).end != BrowserPage::End::ready;
       latest = latest_try();
     } else if (++tries < most_tries) {
       wait(between_tries);

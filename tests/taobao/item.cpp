@@ -165,14 +165,18 @@ TEST(TaobaoReviews, KeepWhatTheyHaveWhenTheUserStops) {
 }
 
 TEST(TaobaoReviews, PassOverChecksWhenTheUserWantsThat) {
-  ReviewShop shop;
-  shop.page("rate.taobao.com/feedRateList.htm?currentPageNum=2",
-            "<a href=\"https://sec.taobao.com/query.htm\">");
-  ReviewWorld world;
-  world.wishes.store.batch.passes_over_checks = true;
-  EXPECT_FALSE(world.run(download_taobao_family_item, review_link).finished());
-  EXPECT_EQ(world.shown, std::vector<Text>{});
-  EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(), 1 + 25 - 2 * 2u);
+  for (const bool stays : {false, true}) {
+    ReviewShop shop;
+    if (stays)
+      shop.page("rate.taobao.com/feedRateList.htm?currentPageNum=2",
+                "<a href=\"https://sec.taobao.com/query.htm\">");
+    ReviewWorld world;
+    world.wishes.store.batch.passes_over_checks = true;
+    EXPECT_EQ(world.run(download_taobao_family_item, review_link).finished(), !stays);
+    EXPECT_EQ(world.shown, std::vector<Text>{});
+    EXPECT_EQ(lines(text_of(world, "单鞋/评论图片/评论表格7.xls")).size(),
+              stays ? 1 + 25 - 2 * 2u : 1 + 45 - 3 * 2u);
+  }
 }
 
 TEST(TaobaoItem, OnlyAHeldBackPhoneDescriptionHoldsItsLink) {
