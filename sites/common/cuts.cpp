@@ -37,10 +37,19 @@ bool opens_json_string(View mark, View end) {
   return end == "\"" && mark.ends_with("\":\"");
 }
 
+View without_size(View address) {
+  const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif", ".ss2", ".webp"}) {
+    const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
+    if (small != npos) address = address.substr(0, small + ending.size());
+  }
+  return address;
+}
+
 Text address_in(View text, const PictureCuts& cuts) {
   Text address = opens_json_string(cuts.each, cuts.end) ? json_string(text) : before(text, cuts.end);
   for (const Text& mark : cuts.cut_at) address = before(address, mark);
-  if (cuts.without_size && contains(address, ".jpg_")) address = before(address, ".jpg_") + ".jpg";
+  if (cuts.without_size) address = Text(without_size(address));
   return cuts.prefix + rewritten(address, cuts.rewrites);
 }
 
@@ -112,12 +121,7 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
 }
 
 Text full_size(View address) {
-  const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
-  for (const View ending : {".jpg", ".jpeg", ".png", ".gif", ".ss2", ".webp"}) {
-    const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
-    if (small != npos) address = address.substr(0, small + ending.size());
-  }
-  Text picture(address);
+  Text picture(without_size(address));
   for (const View mark : size_marks) picture = replace(picture, Text(mark) + ".", ".", Case::any);
   return picture;
 }
