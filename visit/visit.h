@@ -40,7 +40,7 @@ struct Outcome {
   int too_large = 0;       // pictures that stayed as they came for that, though marks or a width were asked
   bool disk_full = false;  // stops the batch
   int pauses = 1;          // as many of the user's pauses before the next link
-  bool finished() const { return page_found && !try_again; }
+  bool finished() const { return page_found && !try_again && !disk_full; }
 };
 
 // What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check

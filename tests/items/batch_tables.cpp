@@ -48,4 +48,17 @@ TEST(BatchTables, LeaveATableAloneThatAnOfficeProgramSaved) {
             "title,id,url\r\n\"Dress, red\",7,http://a.cn/7\r\nShoe,8,http://a.cn/8\r\n");
 }
 
+TEST(BatchTables, LeaveATableAsTheUserSavedItDuringTheBatch) {
+  const TemporaryFolder folder;
+  const Path file = folder / "links.csv";
+  const Text head = "title,id,url\r\n", row = "Dress,7,http://a.cn/7\r\n";
+  write_file(file, head + row);
+  {
+    BatchTables tables;
+    ASSERT_TRUE(tables.add_rows(file, "title,id,url", "Dress,7,http://a.cn/7"));
+    write_file(file, head + "my note,7,http://a.cn/7\r\n" + row);
+  }
+  EXPECT_EQ(read_file(file), head + "my note,7,http://a.cn/7\r\n" + row);
+}
+
 }  // namespace
