@@ -130,7 +130,7 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
   by_link_.emplace(std::hash<Text>()(owner), &*entry);
 }
 
-std::optional<Path> FolderBook::find_below(const Path& parent, View link) {
+std::vector<Path> FolderBook::all_below(const Path& parent, View link) {
   const std::lock_guard lock(mutex_);
   const Text owner = http_form(link);
   owners();
@@ -138,11 +138,16 @@ std::optional<Path> FolderBook::find_below(const Path& parent, View link) {
   std::set<Path> own;
   for (auto place = begin; place != end; ++place)
     if (place->second->second == owner) own.insert(place->second->first);
+  std::vector<Path> found;
   for (const Path& path : own)
-    if (const Path folder = as_on_disk(parent, path.lexically_relative(compare_form(parent)));
-        !folder.empty())
-      return folder;
-  return std::nullopt;
+    if (Path folder = as_on_disk(parent, path.lexically_relative(compare_form(parent))); !folder.empty())
+      found.push_back(std::move(folder));
+  return found;
+}
+
+std::optional<Path> FolderBook::find_below(const Path& parent, View link) {
+  const std::vector<Path> found = all_below(parent, link);
+  return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
 Path FolderBook::claim(const Path& wanted, View link) {

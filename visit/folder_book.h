@@ -4,6 +4,7 @@
 #include <atomic>
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/files.h"
 
@@ -13,7 +14,8 @@ class FolderBook {
   // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again. "" when that
   // can't be written down: after the next start, what is saved there would be saved a second time.
   Path claim(const Path& wanted, View link);
-  // The first folder that this link has below another one, whatever their names.
+  // All that this link has below a folder, whatever their names; and the first of them.
+  std::vector<Path> all_below(const Path& parent, View link);
   std::optional<Path> find_below(const Path& parent, View link);
   bool take(const Path& place, View link);     // false: it is another link's
   void adopt(const Path& place, View link);    // a file that no link is known for

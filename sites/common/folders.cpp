@@ -21,12 +21,12 @@ constexpr KindFolder kind_folders[] = {
     {Kind::review, &FolderNamingSettings::评论图标题, "评论图片", true},
 };
 
-Text folder_name(Item& item, const Work& work) {
+Text folder_name(Item& item, const Work& work, const NameValues& values) {
   const auto& [options, store, marks, services] = work.settings();
   if (work.site.folder_name) return work.site.folder_name(item);
   switch (work.site.folder) {
     case Folder::template_or_title:
-      return options.show_title ? name_by_template(store.naming, work.names, item.title) : item.title;
+      return options.show_title ? name_by_template(store.naming, values, item.title) : item.title;
     case Folder::title:
     case Folder::title_in_names:
       return item.title;
@@ -35,7 +35,7 @@ Text folder_name(Item& item, const Work& work) {
     case Folder::by_template:
       break;
   }
-  return build_item_folder_name(store.naming, options.show_title, work.names);
+  return build_item_folder_name(store.naming, options.show_title, values);
 }
 
 }  // namespace
@@ -45,21 +45,36 @@ Text kind_title(const Settings& settings, Kind kind) {
   return safe_name(settings.store.naming.*folder.title, folder.usual_title);
 }
 
+Text lasting_name(Work& work, const Path& parent, View link, const NameValues& values,
+                  const std::function<Text(const NameValues&)>& name_of) {
+  Text wanted = name_of(values);
+  const Text pattern = name_of(of_any_run(values));
+  if (pattern == wanted) return wanted;
+  for (const Path& folder : work.run.folders.all_below(parent, link)) {
+    const Text name = to_text(folder.lexically_relative(parent));
+    if (is_name_of_any_run(pattern, name)) return name;
+  }
+  return wanted;
+}
+
 void open_folder(Item& item) {
   Work& work = item.work();
   const BatchRunState& batch = work.run.batch;
   const auto& [options, store, marks, services] = work.settings();
-  work.names = {
-      .id = title_to_file_name(item.id),
-      .title = item.title,
-      .article_number = item.article_number,
-      .item_code = item.item_code,
-      .position = batch.position_number,
-      .position_width = batch.position_width,
-      .front_number = work.site.names != Names::simple ? batch.links_started : batch.position_number};
+  work.names = {.id = title_to_file_name(item.id),
+                .title = item.title,
+                .article_number = item.article_number,
+                .item_code = item.item_code,
+                .position = padded(batch.position_number, batch.position_width),
+                .front_number = std::to_string(work.site.names != Names::simple ? batch.links_started
+                                                                                : batch.position_number)};
   work.serial = store.naming.first_number;
 
-  work.folder_name = safe_name(folder_name(item, work), name_without_title(work.names));
+  work.item_folder = batch.items_folder(options.save_folder);
+  work.folder_name =
+      lasting_name(work, work.item_folder, item.link, work.names, [&](const NameValues& names) {
+        return safe_name(folder_name(item, work, names), name_without_title(names));
+      });
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
@@ -69,7 +84,6 @@ void open_folder(Item& item) {
   if (item.title.empty()) item.title = work.names.title = work.names.id;
   if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = item.title;
 
-  work.item_folder = batch.items_folder(options.save_folder);
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
     work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), item.link);

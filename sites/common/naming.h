@@ -6,10 +6,13 @@
 // What an item gives to its names, as it stands in the page.
 struct NameValues {
   Text id{}, title{}, article_number{}, item_code{};
-  int position = 0, position_width = 1;  // 行号
-  int front_number = 0;                  // 位置编号
-  Text date = date_digits();             // stands in for a missing id
+  Text position{};            // 行号
+  Text front_number{};        // 位置编号
+  Text date = date_digits();  // stands in for a missing id
 };
+// The same with "№" for all that is another number in each run.
+NameValues of_any_run(NameValues);
+bool is_name_of_any_run(View pattern, View name);  // a pattern that was made of those values
 
 Text name_without_title(const NameValues&);
 // `usual` stands where the template is empty, or names only what the item lacks.

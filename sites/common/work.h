@@ -57,6 +57,10 @@ struct Work : Item {
 Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Item&));
 
 void open_folder(Item&);
+// For a folder of this link. One of an earlier run whose name differs only by date, time or place in the list
+// is its own.
+Text lasting_name(Work&, const Path& parent, View link, const NameValues&,
+                  const std::function<Text(const NameValues&)>& name_of);
 void save_galleries(Item&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
 void save_description(Item&);
 void save_reviews(Item&);

@@ -305,13 +305,15 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
                           .item_code = !is_told              ? "无编码"
                                        : contains(code, " ") ? piece(code, " ", " ")
                                                              : code,
-                          .position = batch.position_number,
-                          .position_width = batch.position_width,
-                          .front_number = row.number};
-  const Text plain = name_without_title(values);
-  const Text name = options.show_title ? build_item_folder_name(store.naming, true, values) : plain;
-  return row.work.run.folders.claim(output / to_path(safe_name(name, plain)),
-                                    link + "#" + std::to_string(row.number));
+                          .position = padded(batch.position_number, batch.position_width),
+                          .front_number = std::to_string(row.number)};
+  const auto name_of = [&](const NameValues& names) {
+    const Text plain = name_without_title(names);
+    return safe_name(options.show_title ? build_item_folder_name(store.naming, true, names) : plain, plain);
+  };
+  const Text owner = link + "#" + std::to_string(row.number);
+  return row.work.run.folders.claim(output / to_path(lasting_name(row.work, output, owner, values, name_of)),
+                                    owner);
 }
 
 void localize(Row& row, const Path& output, const Text& link) {

@@ -11,11 +11,10 @@ TEST(Naming, FoldersFollowTheTemplate) {
                          .title = "红裙行号",
                          .article_number = "A/1",
                          .item_code = "K9",
-                         .position = 7,
-                         .position_width = 3,
-                         .front_number = 7,
+                         .position = "007",
+                         .front_number = "7",
                          .date = "2024357"};
-  const NameValues no_id{.title = "裙子", .date = "2024357"}, nothing{.date = "2024357"};
+  const NameValues no_id{.title = "裙子", .front_number = "0", .date = "2024357"}, nothing{.date = "2024357"};
   struct Case {
     View pattern;
     bool use_template, front_number;
@@ -42,6 +41,17 @@ TEST(Naming, FoldersFollowTheTemplate) {
     settings.位置编号 = c.front_number;
     EXPECT_EQ(build_item_folder_name(settings, c.use_template, c.values), c.name) << gbk_to_utf8(c.pattern);
   }
+}
+
+TEST(Naming, AFolderIsKnownWhateverItsDateAndPlace) {
+  FolderNamingSettings settings;
+  settings.文件夹标题 = "行号商品标题_商品ID或日期";
+  settings.位置编号 = true;
+  const Text pattern = build_item_folder_name(settings, true, of_any_run({.title = "2件套"}));
+  EXPECT_TRUE(is_name_of_any_run(pattern, "7_0032件套_2027110758"));
+  EXPECT_TRUE(is_name_of_any_run(pattern, "7_0032件套_2027110758_2"));  // beside another one
+  EXPECT_FALSE(is_name_of_any_run(pattern, "7_0033件套_2027110758"));
+  EXPECT_FALSE(is_name_of_any_run(pattern, "7_0032件套_2027110758新"));
 }
 
 TEST(Naming, SomeShopsTakeTheTitleWhereNoTemplateIs) {
