@@ -33,16 +33,37 @@ EarlierFile read_line(const std::vector<Text>& parts, const Path& folder) {
   return file;
 }
 
+// Three fields: where a file lay, its digest, and where it lies now. All that was noted of it holds there.
+Text line_of_move(const EarlierFile& file, const Path& now, const Path& folder) {
+  return to_text(file.file.lexically_relative(folder)) + "\t" + file.written + "\t" +
+         to_text(now.lexically_relative(folder)) + "\n";
+}
+
 }  // namespace
+
+EarlierFiles::Place EarlierFiles::place_of(const EarlierFile& file) {
+  return {file.file, file.file.empty() ? address_key(file.kind, file.url) : file.written};
+}
+
+void EarlierFiles::enter(EarlierFile file) {
+  if (file.came.empty()) file.came = file.written;
+  EarlierFile*& known = by_place_[place_of(file)];
+  if (!known) known = &files_.emplace_back();
+  *known = std::move(file);
+  by_address_.emplace(address_key(known->kind, known->url), known);
+}
 
 void EarlierFiles::read(const Path& notes, const Path& folder) {
   *this = {};
   notes_ = notes;
   folder_ = folder;
   bool in_old_form = false;
-  std::map<Text, EarlierFile*> latest;
   for (const Text& line : lines(read_file(notes).value_or(""))) {
     std::vector<Text> parts = split(line, "\t");
+    if (parts.size() == 3) {
+      const auto moved = by_place_.find({folder / to_path(parts[0]), parts[1]});
+      if (moved != by_place_.end() && moved->second) set_place(*moved->second, folder / to_path(parts[2]));
+    }
     if (parts.size() < 4) continue;
     const bool is_old = parts.size() <= 5;
     parts.resize(7);
@@ -50,28 +71,29 @@ void EarlierFiles::read(const Path& notes, const Path& folder) {
     // Older notes know what came, and of films not even that.
     if (is_old) file.written = file.came.empty() ? md5_of_file(file.file) : file.came;
     in_old_form |= is_old;
-    EarlierFile*& known = latest[file.file.empty() ? parts[0] : parts[4] + "\t" + file.written];
-    if (!known) known = &files_.emplace_back();
-    *known = std::move(file);
+    enter(std::move(file));
   }
+  std::erase_if(by_place_, [](const auto& entry) { return !entry.second; });
   earlier_ = files_.size();
+  if (!in_old_form) return;
   Text text;
-  for (EarlierFile& file : files_) {
-    by_address_.emplace(address_key(file.kind, file.url), &file);
-    if (in_old_form) text += line_of(file, folder);
-  }
-  if (in_old_form) write_file(notes, text);
+  for (const EarlierFile& file : files_) text += line_of(file, folder);
+  write_file(notes, text);
+}
+
+bool EarlierFiles::is_there(const EarlierFile& file) {
+  return !file.file.empty() && at(file.file) == &file;
 }
 
 EarlierFile* EarlierFiles::find(Kind kind, View url) {
   EarlierFile* left_out = nullptr;
   const auto [begin, end] = by_address_.equal_range(address_key(kind, url));
-  for (auto entry = begin; entry != end; ++entry) {
-    EarlierFile& file = *entry->second;
-    if (file.found) continue;
+  for (auto entry = end; entry != begin;) {  // the latest first
+    EarlierFile& file = *(--entry)->second;
+    if (file.found || file.kind != kind) continue;
     if (file.file.empty()) {
       left_out = &file;
-    } else if (md5_of_file(file.file) == file.written) {
+    } else if (is_there(file)) {
       file.found = true;
       return &file;
     }
@@ -81,8 +103,8 @@ EarlierFile* EarlierFiles::find(Kind kind, View url) {
 
 EarlierFile* EarlierFiles::find_copy(Kind kind, View came, bool also_found) {
   for (EarlierFile& file : files_) {
-    const bool is_copy = file.kind == kind && file.came == came && !file.file.empty();
-    if (!is_copy || (file.found && !also_found) || md5_of_file(file.file) != file.written) continue;
+    const bool is_copy = file.kind == kind && file.came == came && (also_found || !file.found);
+    if (!is_copy || !is_there(file)) continue;
     file.found = true;
     return &file;
   }
@@ -90,22 +112,30 @@ EarlierFile* EarlierFiles::find_copy(Kind kind, View came, bool also_found) {
 }
 
 EarlierFile* EarlierFiles::at(const Path& place) {
-  const auto lies_there = [&](const EarlierFile& file) { return file.file == place; };
-  if (std::ranges::none_of(files_, lies_there)) return nullptr;
+  const auto first = by_place_.lower_bound({place, {}});
+  if (first == by_place_.end() || first->first.first != place) return nullptr;
   const Text written = md5_of_file(place);
-  const auto known = std::find_if(files_.rbegin(), files_.rend(), [&](const EarlierFile& file) {
-    return lies_there(file) && file.written == written;
-  });
-  return known == files_.rend() ? nullptr : &*known;
+  const auto known = by_place_.find({place, written});
+  return written.empty() || known == by_place_.end() ? nullptr : known->second;
 }
 
 Path EarlierFiles::place(const Path& wanted, const EarlierFile& file) {
+  const auto [begin, end] = by_address_.equal_range(address_key(file.kind, file.url));
   for (int number = 1;; ++number) {
     const Path place = numbered(wanted, number);
     if (!std::filesystem::exists(place)) return place;
     const EarlierFile* there = at(place);
-    if (there ? there->url == http_form(file.url) : md5_of_file(place) == file.written) return place;
+    const bool from_there = std::any_of(begin, end, [&](const auto& entry) { return entry.second == there; });
+    if (from_there || md5_of_file(place) == file.written) return place;
   }
+}
+
+bool EarlierFiles::still_hold(View text) const {
+  return std::ranges::none_of(by_place_, [&](const auto& entry) {
+    const auto& [place, file] = entry;
+    const bool has_left = !place.first.empty() && (!file || !std::filesystem::exists(place.first));
+    return has_left && contains_any(text, {path_in_text(place.first), file_address(place.first)});
+  });
 }
 
 std::size_t EarlierFiles::earlier_count(PictureKind kind) const {
@@ -119,16 +149,53 @@ bool EarlierFiles::add(EarlierFile file) {
   file.url = http_form(file.url);
   if (!append_note(notes_, line_of(file, folder_))) return false;
   file.found = true;
-  by_address_.emplace(address_key(file.kind, file.url), &files_.emplace_back(std::move(file)));
+  enter(std::move(file));
   return true;
 }
 
+void EarlierFiles::set_place(EarlierFile& file, const Path& place) {
+  by_place_[place_of(file)] = nullptr;
+  file.file = place;
+  by_place_[place_of(file)] = &file;
+}
+
 bool EarlierFiles::rename(EarlierFile& file, const Path& place) {
+  if (!is_there(file)) return false;  // the user has just changed it
+  if (EarlierFile* there = at(place); there && there->written == file.written)
+    return change_names(file, *there);
   EarlierFile renamed = file;
   renamed.file = place;
   if (!append_note(notes_, line_of(renamed, folder_))) return false;
+  const Path left = file.file;
   std::error_code error;
-  std::filesystem::rename(file.file, place, error);
-  if (!error) file.file = place;
-  return !error;
+  make_folders(place.parent_path());
+  std::filesystem::rename(left, place, error);
+  if (error) return false;
+  append_note(notes_, line_of_move(file, place, folder_));
+  set_place(file, place);
+  remove_empty_folders(left.parent_path());
+  return true;
+}
+
+// Of two with the same bytes each can have the other's name, and none is moved.
+bool EarlierFiles::change_names(EarlierFile& one, EarlierFile& other) {
+  const Path between = folder_ / "?", left = one.file;
+  for (const auto& [file, place] : {std::pair{&other, between}, {&one, other.file}, {&other, left}}) {
+    if (!append_note(notes_, line_of_move(*file, place, folder_))) return false;
+    set_place(*file, place);
+  }
+  return true;
+}
+
+void EarlierFiles::remove_moved(const Path& text) {
+  for (const EarlierFile& file : files_) {
+    const bool is_older = !file.kind && file.url.empty() && file.file != text;
+    if (is_older && file.file.filename() == text.filename() && is_there(file) && remove_file(file.file))
+      remove_empty_folders(file.file.parent_path());
+  }
+}
+
+void EarlierFiles::remove_empty_folders(Path folder) {
+  std::error_code not_empty;
+  while (folder != folder_ && std::filesystem::remove(folder, not_empty)) folder = folder.parent_path();
 }

@@ -34,16 +34,29 @@ class EarlierFiles {
   // For files that keep their names: the wanted place, or with "_2" where another file lies. An older one
   // from the same address gives way.
   Path place(const Path& wanted, const EarlierFile&);
+  bool still_hold(View text) const;  // all files that it names are where they were
   bool has_earlier_run() const { return earlier_ > 0; }
   std::size_t earlier_count(PictureKind) const;  // of the addresses that it knew
   // To be called before the file gets its name: a crash between the two leaves none that nobody knows. false:
   // it can't be written down.
   bool add(EarlierFile);
-  bool rename(EarlierFile&, const Path& place);  // in the same order
+  // In the same order. Folders are made when they are missing, and go when they are left empty.
+  bool rename(EarlierFile&, const Path& place);
+  void remove_moved(const Path& text);  // which lay in another folder, when it is still as it was written
 
  private:
+  // With the digest of what lies there; of what was left out its address.
+  using Place = std::pair<Path, Text>;
+  static Place place_of(const EarlierFile&);
+  void enter(EarlierFile);
+  bool is_there(const EarlierFile&);
+  void set_place(EarlierFile&, const Path&);
+  bool change_names(EarlierFile&, EarlierFile&);
+  void remove_empty_folders(Path folder);
+
   Path notes_{}, folder_{};
   std::deque<EarlierFile> files_{};
-  std::size_t earlier_ = 0;  // of them: notes of other runs
-  std::multimap<Text, EarlierFile*> by_address_{};
+  std::size_t earlier_ = 0;                         // of them: notes of other runs
+  std::map<Place, EarlierFile*> by_place_{};        // null: it has left in this run
+  std::multimap<Text, EarlierFile*> by_address_{};  // one file may have come from several
 };

@@ -73,7 +73,8 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
 
 void write_page(Work& work, View name, View html) {
   if (html.empty()) return;  // a list of no pictures
-  work.write(work.folder(Kind::description), name, Text(saved_page_head).append(html));
+  const Path page = work.write(work.folder(Kind::description), name, Text(saved_page_head).append(html));
+  if (!page.empty()) work.earlier.remove_moved(page);
 }
 
 void make_pages(Work& work, View html, const std::vector<Reference>& references) {

@@ -117,11 +117,12 @@ Path Item::folder(Kind kind) const {
 }
 
 // Another picture of the item may lie where this one belongs: it moves aside, and its note goes with it.
-bool Work::make_room(const Path& place, View written) {
+bool Work::make_room(const Path& place, View written, const Path& from) {
   if (!std::filesystem::exists(place)) return true;
   EarlierFile* other = earlier.at(place);
   if (!other) return md5_of_file(place) == written;
-  if (other->url.empty()) return true;
+  const bool may_change_names = other->written == written && (!from.empty() || !other->found);
+  if (may_change_names || other->url.empty()) return true;
   Path aside;
   for (int number = 2; aside.empty() || std::filesystem::exists(aside); ++number)
     aside = numbered(place, number);
@@ -130,7 +131,8 @@ bool Work::make_room(const Path& place, View written) {
 
 Path Work::place(const Path& folder, View name, View written, const Path& from) {
   const auto may_take = [&](const Path& place) {
-    return place == from || ((!beside_others || run.folders.take(place, link)) && make_room(place, written));
+    return place == from ||
+           ((!beside_others || run.folders.take(place, link)) && make_room(place, written, from));
   };
   const Path place = free_place(folder / to_path(safe_name(name, name_without_title(names))), may_take);
   outcome.disk_full |= beside_others && !run.folders.writable();
@@ -155,7 +157,10 @@ Path Item::write(const Path& folder, View name, View bytes) {
   Work& work = this->work();
   const Text written = md5(bytes);
   const Path file = work.place(folder, name, written);
-  const EarlierFile* earlier = work.earlier.at(file);
-  const bool unchanged = earlier && earlier->written == written;
-  return unchanged || work.store({.file = file}, bytes) ? file : Path{};
+  if (EarlierFile* earlier = work.earlier.at(file); earlier && earlier->written == written) {
+    earlier->found = true;
+    return file;
+  }
+  EarlierFile* copy = work.earlier.find_copy({}, written, false);  // it had another name
+  return (copy && work.earlier.rename(*copy, file)) || work.store({.file = file}, bytes) ? file : Path{};
 }

@@ -8,9 +8,22 @@ namespace {
 // Only now its bytes are known, and with them whose the file is that may lie there.
 bool keep(Work& work, const RemoteFile& wanted, const Path& temporary, View bytes) {
   if (!bytes.empty() && !work.Visit::write(temporary, bytes)) return false;
-  EarlierFile file{.url = wanted.url, .file = temporary, .written = md5_of_file(temporary)};
-  if (work.rename(file, wanted.folder, wanted.name)) return true;
+  EarlierFile file{.url = wanted.url, .written = md5_of_file(temporary)};
+  // Films may get a newly signed address each time: the same bytes are the same file.
+  if (EarlierFile* copy = work.earlier.find_copy({}, file.written, false)) {
+    remove_file(temporary);
+    file.file = copy->file;
+    work.outcome.disk_full |= !work.earlier.add(file);
+    return work.rename(*copy, wanted.folder, wanted.name);
+  }
+  file.file = work.place(wanted.folder, wanted.name, file.written);
+  work.outcome.disk_full |= !work.earlier.add(file);
+  std::error_code error;
+  if (!work.outcome.disk_full) std::filesystem::rename(temporary, file.file, error);
+  if (!work.outcome.disk_full && !error) return true;
   remove_file(temporary);
+  ++work.outcome.failed;
+  work.outcome.try_again = true;
   return false;
 }
 

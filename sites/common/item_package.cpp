@@ -112,11 +112,17 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
   for (PackagePicture& picture : pictures) {
     picture.url = complete_address(item.page_address, picture.url);
     if (picture.url.empty() || !names.try_emplace(picture.url).second) continue;
-    const EarlierFile* earlier = files.find(Kind::main, picture.url);
-    if (earlier) names[picture.url] = to_text(earlier->file.stem());
+    EarlierFile* earlier = files.find(Kind::main, picture.url);
+    if (earlier) {
+      names[picture.url] = to_text(earlier->file.stem());
+      earlier->found = false;  // another address may have brought it, too
+    }
     if (!earlier || earlier->made != made) missing.push_back(picture);
   }
 
+  std::set<Text> told;  // that they didn't come; a shop may have several servers for the same picture
+  for (const SavedPicture& picture : work.saved)
+    if (picture.file.empty()) told.emplace(last_part(picture.url));
   work_ahead(
       missing.size(), files_at_once,
       [&](std::size_t i) { return package_picture(work, missing[i].url, made); },
@@ -124,7 +130,9 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
         const auto& [url, name, colour] = missing[i];
         EarlierFile file{.kind = Kind::main, .url = url, .made = made};
         if (!answer.ok()) {
+          const int failed = work.outcome.failed;
           work.missed(answer);
+          if (!told.emplace(last_part(url)).second) work.outcome.failed = failed;
         } else if (keep(work, files, folder / (name + ".tbi"), file, answer.body)) {
           names[url] = to_text(file.file.stem());
         }
@@ -138,7 +146,8 @@ void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   const Bytes file = read_file(package).value_or("");
   const Text newest = package_of(row) + "\r\n";
   const Text& id = row["outer_id"].text;
-  if (item.work().left_as_it_was && has_row(file, id)) return;
+  const Work& work = item.work();
+  if (work.left_as_it_was && has_row(file, id) && work.earlier.still_hold(file)) return;
   std::vector<View> parts;
   if (!item.settings().options.independent_package) parts = other_rows(file, id);
   parts.insert(parts.begin(), newest);

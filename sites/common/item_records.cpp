@@ -57,7 +57,8 @@ void write_records(Item& item) {
   if (work.site.records == Records::none) return;
   work.take_settings();
   constexpr View name = "下图记录.txt";
-  if (work.left_as_it_was && std::filesystem::exists(item.folder() / to_path(name))) return;
+  const std::optional<Bytes> earlier = read_file(item.folder() / to_path(name));
+  if (work.left_as_it_was && earlier && work.earlier.still_hold(*earlier)) return;
   if (const Text record = item_record(item); !record.empty()) item.write(item.folder(), name, record);
 
   if (work.site.records != Records::item_and_batch || !work.settings().store.records.tables) return;

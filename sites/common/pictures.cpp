@@ -111,11 +111,17 @@ class PictureStep {
           if (!work_.going()) return false;
           if (const auto kept = shared.find(i); kept != shared.end()) kept->second = fetched;
           if (sources[i] != i) fetched = shared[sources[i]];
+          if (wanted[i].as_known && !is_as_wanted(*wanted[i].known)) {  // its equal didn't come
+            wanted[i].as_known = false;
+            fetched = fetch(wanted[i].picture);
+          }
           results.push_back(handle(wanted[i], fetched));
           return !orders_.only_first || results.back().file.empty();
         });
+    const bool none_came = std::ranges::all_of(results, &Path::empty, &SavedPicture::file);
     for (const auto& [host, answer] : unsure_)
-      if (gave_pictures(host)) work_.missed(answer);
+      if (none_came || gave_pictures(host) || std::ranges::count(unsure_, host, &Unsure::first) > 1)
+        work_.missed(answer);
     return results;
   }
 
@@ -158,12 +164,17 @@ class PictureStep {
     return sources;
   }
 
+  // Also true of one whose equal is only expected to come.
   bool would_be_the_same(EarlierFile& known) {
-    if (known.file.empty())
-      return too_small(known) || equal_picture(known.came) || came_.contains(known.came);
-    if (orders_.no_duplicates) came_.insert(known.came);
-    if (measures() && known.width == 0) measure(known);
-    return known.made == made(work_.run.host.settings().watermark);
+    if (!known.file.empty() && measures() && known.width == 0) measure(known);
+    const bool repeats = orders_.no_duplicates && came_.contains(known.came);
+    if (!known.file.empty()) came_.insert(known.came);
+    return repeats || is_as_wanted(known);
+  }
+
+  bool is_as_wanted(const EarlierFile& known) const {
+    const bool is_there = !known.file.empty() && known.made == made(work_.run.host.settings().watermark);
+    return is_there || leaves_out(known);
   }
 
   bool measures() const { return orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0; }
@@ -244,16 +255,23 @@ class PictureStep {
   }
 
   void sort_in(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
-    if (const Path* equal = equal_picture(fetched.file.came)) {
+    const EarlierFile& file = fetched.file;
+    const Path* equal = equal_picture(file.came);
+    const bool left_out = leaves_out(file);
+    if (!left_out && !keep(saved, wanted, fetched)) return;
+    if (equal) {
       saved.file = *equal;
       saved.repeated = true;
       if (kind_ == Kind::description) work_.counter("过滤重复的图片");
     } else {
-      if (!too_small(fetched.file)) keep(saved, wanted, fetched);
       work_.outcome.too_large += fetched.too_large;
-      work_.digests[{kind_, fetched.file.came}] = saved.file;
+      work_.digests[{kind_, file.came}] = saved.file;
     }
-    if ((saved.repeated || saved.file.empty()) && !wanted.known) work_.earlier.add(fetched.file);
+    // Its earlier file may be known by an equal picture's address now.
+    const bool is_noted = wanted.as_known && wanted.known->url == http_form(saved.url);
+    if (left_out && !is_noted)
+      work_.earlier.add(
+          {.kind = kind_, .url = saved.url, .came = file.came, .width = file.width, .height = file.height});
   }
 
   bool gave_pictures(const Text& host) const {
@@ -273,11 +291,12 @@ class PictureStep {
     return nullptr;
   }
 
-  bool too_small(const EarlierFile& file) const {
-    return file.width > 0 && (file.width < orders_.narrowest || file.height < orders_.lowest);
+  bool leaves_out(const EarlierFile& file) const {
+    const bool too_small = file.width > 0 && (file.width < orders_.narrowest || file.height < orders_.lowest);
+    return too_small || equal_picture(file.came);
   }
 
-  void keep(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
+  bool keep(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
     EarlierFile& file = fetched.file;
     EarlierFile* known = wanted.known && !wanted.known->file.empty()
                              ? wanted.known
@@ -288,9 +307,9 @@ class PictureStep {
     const Text ending = known ? to_text(known->file.extension()) : extension(file.url, fetched.answer.body);
     const Path folder = gallery_ ? gallery_->folder : work_.folder(kind_);
     if (known && is_new && !work_.earlier.at(known->file)) known = nullptr;  // the user has just changed it
-    if (known && !work_.rename(*known, folder, name + ending)) return;
+    if (known && !work_.rename(*known, folder, name + ending)) return false;
     file.file = known ? known->file : work_.place(folder, name + ending, md5(fetched.answer.body));
-    if (is_new && !work_.store(file, fetched.answer.body)) return;
+    if (is_new && !work_.store(file, fetched.answer.body)) return false;
     if (!is_new && known != wanted.known) {  // it has a new address
       file.written = known->written;
       work_.earlier.add(file);
@@ -299,11 +318,12 @@ class PictureStep {
     if (is_new && orders_.counted) work_.count_new_file();
     if (gallery_) {
       ++kept_;
-      return;
+      return true;
     }
     ++work_.kept[kind_];
     const FolderNamingSettings& naming = work_.settings().store.naming;
     work_.serial += naming.number_direction == "a" ? naming.number_step : -naming.number_step;
+    return true;
   }
 
   Text extension(const Text& url, View bytes) const {
@@ -319,8 +339,10 @@ class PictureStep {
   Orders orders_;
   int kept_ = 0;                     // of a gallery
   std::unordered_set<Text> came_{};  // what earlier runs kept of this list
-  // What did not come though a later try may bring it: a picture only where its host gave others.
-  std::vector<std::pair<Text, Answer>> unsure_{};
+  // What did not come though a later try may bring it. An address without an ending may be no picture's: that
+  // shows by what else came.
+  using Unsure = std::pair<Text, Answer>;
+  std::vector<Unsure> unsure_{};
 };
 
 Path gallery_folder(Work& work, const RemotePicture& colour) {

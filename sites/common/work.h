@@ -50,7 +50,7 @@ struct Work : Item {
   const std::vector<RemotePicture>& listed_main_pictures();
 
  private:
-  bool make_room(const Path& place, View written);
+  bool make_room(const Path& place, View written, const Path& from);
 };
 
 // One link from its start to its last status line, whatever happens in between.

@@ -147,6 +147,33 @@ TEST(Faults, AShopInTheUsersOwnNetworkIsAsGoodAsAnyOther) {
   EXPECT_EQ(world.run(test_site(), link).new_files, 1);
 }
 
+// Some shops name their pictures without an ending.
+TEST(Faults, ADescriptionOfWhichNothingComesHoldsItsLink) {
+  const Text one = "<img src=//img.test.com/640>", other = "<img src=//img.test.com/641>";
+  for (const Text& text : {one, "<img src=//main.test.com/a.jpg>" + one + other}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", "//main.test.com/1.jpg", {}, text));
+    for (const char* address : {"img.test.com/640", "img.test.com/641"})
+      shop.answer(address, {.status = 503});
+    ItemWorld world;
+    EXPECT_FALSE(plain(world).run(test_site(), link).finished());
+  }
+}
+
+TEST(Faults, ReviewsThatComeAgainForEachPageEndTheList) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  shop.page("www.test.com/reviews", "很好的裙子");
+  Site site = test_site();
+  site.reviews.page = [](Item& item, int number) {
+    const Text& answer = item.ask("//www.test.com/reviews?page=" + std::to_string(number), {"裙子"});
+    return std::vector<Review>{{.content = answer}};
+  };
+  ItemWorld world;
+  EXPECT_TRUE(plain(world).run(site, link).finished());
+  EXPECT_EQ(shop.requests_for("www.test.com/reviews"), 2);
+}
+
 TEST(Faults, AnotherAddressStandsInForWhatIsGoneOnly) {
   Site site = test_site();
   site.main_pictures = [](Item&) {

@@ -1,0 +1,208 @@
+// A link that is run again, after the shop, the settings or the seller's own hands changed something.
+#include <gtest/gtest.h>
+
+#include "sites/common/item_package.h"
+#include "tests/items/test_site.h"
+#include "tests/support/saved_files.h"
+#include "tests/support/small_disk.h"
+#include "tests/support/test_picture.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+const Text link = "http://www.test.com/item?id=7";
+
+// Each colour has a gallery of its own; the film's address is signed anew each time.
+Site shop_with_galleries() {
+  Site site = test_site();
+  site.names = Names::numbered;
+  site.sku = {.number = SkuRules::Number::front, .galleries_beside_pictures = true};
+  site.main_videos = [](Item& item) { return std::vector{Video{piece(item.page, "<film>", "<")}}; };
+  site.sku_pictures = [](Item& item) {
+    std::vector<RemotePicture> colours =
+        pictures(piece(item.page, "<colours>", "</colours>"), {.name = {.begin = "title=\""}});
+    for (RemotePicture& colour : colours) colour.page = colour.name;
+    return colours;
+  };
+  site.colour_gallery = [](Item& item, const RemotePicture& colour) {
+    return pictures(piece(item.page, "<" + colour.page + ">", "</"));
+  };
+  return site;
+}
+
+class World : public ItemWorld {
+ public:
+  World() {
+    wishes.options.csv_package = false;
+    wishes.store.records = {.local_page = true};
+  }
+  Path place(const char* file) const { return wishes.options.save_folder / "Dress" / to_path(file); }
+  void swap(const char* one, const char* other) const {
+    fs::rename(place(one), place("aside"));
+    fs::rename(place(other), place(one));
+    fs::rename(place("aside"), place(other));
+  }
+  // "1.jpg=a": every file but pages, with the picture that it holds.
+  std::string pictures_there(const std::map<Bytes, std::string>& names) const {
+    std::string text;
+    for (const std::string& file : files()) {
+      const auto name = names.find(read_file(wishes.options.save_folder / file).value());
+      if (!file.ends_with(".html"))
+        text += file.substr(sizeof "Dress") + "=" + (name == names.end() ? "?" : name->second) + " ";
+    }
+    return text;
+  }
+};
+
+struct Change {
+  const char* what;
+  Text first, later;  // what the shop shows
+  void (*meanwhile)(World&);
+  Text files;
+};
+
+const Text a = "<img src=//i.cn/a.jpg>", b = "<img src=//i.cn/b.jpg>", low = "<img src=//i.cn/low.jpg>";
+const Text ab = R"("//i.cn/a.jpg" "//i.cn/b.jpg")", ba = R"("//i.cn/b.jpg" "//i.cn/a.jpg")";
+const Change changes[] = {
+    {"a colour gets another name and place",
+     test_page("Dress", R"("//i.cn/a.jpg")", R"("//i.cn/b.jpg" title="red")") +
+         R"(<red>"//i.cn/c.jpg"</red><film>//i.cn/f.mp4?sign=1<)",
+     test_page("Dress", R"("//i.cn/a.jpg")", R"("//i.cn/d.jpg" title="new" "//i.cn/b.jpg" title="blue")") +
+         R"(<blue>"//i.cn/c.jpg"</blue><film>//i.cn/f.mp4?sign=2<)",
+     [](World&) {},
+     "主图/1.jpg=a 主图/DressA.mp4=f 属性图/1_new.jpg=d 属性图/2_blue.jpg=b 属性图/2_blue/001blue.jpg=c "},
+    {"the first of two copies is deleted", test_page("Dress", ab, {}, a + b + a),
+     test_page("Dress", ab, {}, a + b + a), [](World& world) { fs::remove(world.place("细节图/001.jpg")); },
+     "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=a 细节图/002.jpg=b 细节图/003.jpg=a "},
+    {"the seller takes back what the shop has changed", test_page("Dress", ab), test_page("Dress", ba),
+     [](World& world) { world.swap("主图/1.jpg", "主图/2.jpg"); },
+     "主图/1.jpg=a 主图/1_2.jpg=b 主图/2.jpg=b 主图/2_2.jpg=a "},
+    {"low pictures are dropped once one stands on top", test_page("Dress", ab, {}, a + b),
+     test_page("Dress", ab, {}, low + a + b),
+     [](World& world) {
+       world.wishes.store.pictures.drops_low = world.wishes.options.filter_duplicates = true;
+     },
+     "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=a 细节图/001_2.jpg=low 细节图/002.jpg=b "},
+    {"all kinds come into one folder", test_page("Dress", ab, {}, b), test_page("Dress", ab, {}, b),
+     [](World& world) { world.wishes.store.naming.kinds_together = true; },
+     "主图_1.jpg=a 主图_2.jpg=b 细节图_001.jpg=b "},
+};
+
+TEST(LaterRuns, EndWellWhateverChanged) {
+  for (const Change& change : changes) {
+    SCOPED_TRACE(change.what);
+    TestShop shop("none");
+    std::map<Bytes, std::string> names;
+    for (const char* name : {"a", "b", "c", "d", "low"}) {
+      const Bytes bytes = test_picture(40, name == Text("low") ? 3 : 40, name);
+      shop.answer("i.cn/" + Text(name) + ".jpg", {.body = bytes, .type = "image/jpeg"});
+      names[bytes] = name;
+    }
+    shop.answer("i.cn/f.mp4", {.body = "film", .type = "video/mp4"});
+    names["film"] = "f";
+
+    World world;
+    const Site site = shop_with_galleries();
+    world.wishes.options.videos = contains(change.first, "<film>");
+    shop.page("www.test.com/item", change.first);
+    EXPECT_TRUE(world.run(site, link).finished());
+    shop.page("www.test.com/item", change.later);
+    EXPECT_TRUE(world.run(site, link).finished());
+    change.meanwhile(world);
+    EXPECT_TRUE(world.run(site, link).finished());
+    EXPECT_EQ(world.pictures_there(names), gbk_to_utf8(change.files));
+    for (const std::string& file : world.files())
+      if (file.ends_with(".html")) expect_local_pictures(world.wishes.options.save_folder / file);
+  }
+}
+
+TEST(LaterRuns, BringWhatAFullDiskLeftOut) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab));
+  shop.answer("i.cn/b.jpg", {.body = Bytes(5000, 'b'), .type = "image/jpeg"});
+  World world;
+  {
+    const SmallDisk disk(4000);
+    EXPECT_FALSE(world.run(test_site(), link).finished());
+  }
+  EXPECT_FALSE(fs::exists(world.place("主图/2.jpg")));
+  EXPECT_TRUE(world.run(test_site(), link).finished());
+  EXPECT_TRUE(fs::exists(world.place("主图/2.jpg")));
+}
+
+TEST(LaterRuns, FindTheFolderWhoseNameHoldsAPlaceInTheList) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab));
+  World world;
+  world.wishes.store.naming.位置编号 = true;
+  for (const int place : {3, 12}) {
+    world.batch.position_number = place;
+    EXPECT_EQ(world.run(test_site(), link).new_files, place == 3 ? 2 : 0);
+  }
+  world.run(test_site(), "http://www.test.com/item?id=8");  // another one of this name
+  EXPECT_EQ(world.files(),
+            (std::set<std::string>{gbk_to_utf8("3_Dress/主图/1.jpg"), gbk_to_utf8("3_Dress/主图/2.jpg"),
+                                   gbk_to_utf8("12_Dress/主图/1.jpg"), gbk_to_utf8("12_Dress/主图/2.jpg")}));
+}
+
+void export_package(Item& item) {
+  if (!begin_package(item)) return;
+  const Path package = package_file(item);
+  PackageRow row = package_row(item);
+  std::vector<PackagePicture> shown;
+  for (const RemotePicture& picture : pictures(piece(item.page, "<main>", "<text>")))
+    shown.push_back(
+        {picture.url, package_picture_name(picture.url), contains(picture.url, "gd4") ? "1:2" : ""});
+  add_package_pictures(item, package, row, shown);
+  write_package_row(item, package, row);
+}
+
+// The phone description is refused, so what earlier runs told of the item is more than this one knows.
+TEST(LaterRuns, KeepWhatWasToldOnlyWhileItsPicturesLieThere) {
+  for (const bool moved : {false, true}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", ab, {}, a + b));
+    shop.page("www.test.com/phone", R"("//i.cn/p.jpg")");
+    Site site = test_site();
+    site.mobile_pictures = [](Item& item) { return pictures(item.ask("//www.test.com/phone", {"//i.cn"})); };
+    site.extra = export_package;
+    site.records = Records::item;
+    World world;
+    world.wishes.options.csv_package = world.wishes.options.independent_package = true;
+    world.wishes.store.records.main_pictures = true;
+    EXPECT_TRUE(world.run(site, link).finished());
+
+    shop.answer("www.test.com/phone", {.status = 503});
+    if (moved) shop.page("www.test.com/item", test_page("Dress", ba, {}, b + a));
+    EXPECT_FALSE(world.run(site, link).finished());
+    EXPECT_EQ(contains(*read_file(world.place("KolvaneCSV独立数据包.csv")), "wapDesc"), !moved);
+    EXPECT_TRUE(
+        contains(*read_file(world.place("下图记录.txt")), moved ? "1.jpg\r\n\r\n【远程】http://i.cn/b.jpg"
+                                                                : "1.jpg\r\n\r\n【远程】http://i.cn/a.jpg"));
+  }
+}
+
+// A shop has several servers for the same picture; the second one of the gallery is gone.
+TEST(LaterRuns, NamePicturesOfPackagesAsListingToolsTakeThem) {
+  TestShop shop("none");
+  const Reply picture{.body = "picture", .type = "image/jpeg"};
+  for (const char* server : {"gd1.cn/a.jpg", "gd4.cn/a.jpg"}) shop.answer(server, picture);
+  for (const char* server : {"gd1.cn/b.jpg", "gd4.cn/b.jpg"}) shop.answer(server, {.status = 404});
+  shop.page("www.test.com/item", test_page("Dress", R"("//gd1.cn/a.jpg" "//gd1.cn/b.jpg")",
+                                           R"("//gd4.cn/a.jpg" "//gd4.cn/b.jpg")"));
+  Site site = test_site();
+  site.extra = export_package;
+  World world;
+  world.wishes.options.csv_package = world.wishes.options.independent_package = true;
+  world.wishes.options.sku_pictures = false;
+  for (int run = 0; run < 2; ++run) {
+    EXPECT_EQ(world.run(site, link).failed, 1);
+    EXPECT_EQ(shop.requests_for("gd4.cn/a.jpg"), 1);
+    std::set<std::string> names;
+    for (const auto& file : fs::directory_iterator(world.place("KolvaneCSV独立数据包")))
+      names.insert(file.path().stem());
+    EXPECT_EQ(names, std::set<std::string>{package_picture_name("a.jpg")});
+  }
+}
+
+}  // namespace
