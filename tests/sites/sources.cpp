@@ -134,12 +134,7 @@ TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
 }
 
 TEST(Sources, WhatNoAnswerHoldsIsMissing) {
-  TestShop shop("none");
-  shop.page("shop1.youzan.com/wscgoods/detail/3nv", "<title>有赞</title><div id=\"app\"></div>");
-  shop.page(
-      "h5.youzan.com/wscgoods/tee-app/detail-v2.json?alias=3nv",
-      R"({"code":0,"data":{"shop":{"title":"米铺"},"goodsData":{"goods":{"title":"大米/5kg","pictures":[)"
-      R"({"width":800,"url":"https://img.yzcdn.cn/a.jpg"},{"url":"https://img.yzcdn.cn/b.png"}]}}}})");
+  TestShop shop("youzan_today");
   ItemWorld world;
   const Outcome outcome =
       world.run(download_youzan_goods, "https://shop1.youzan.com/wscgoods/detail/3nv?x=1");
@@ -177,11 +172,10 @@ TEST(Sources, AliExpressMayWantALogin) {
   EXPECT_EQ(user.shown, std::vector<Text>{"login.aliexpress.com"});
 }
 
-// Its address there is an older one, which leads to today's page.
+// Which asks for an older address of the same page.
 TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
   TestShop shop("aliexpress_today");
   const Job job = job_for(lamp, true);
-  shop.redirect(job.link, Text(lamp));
   ItemWorld world;
   EXPECT_TRUE(world.run(job.worker, job.link).finished());
   for (const View file : {"主图/2.png", "属性图/White-Gold_1.jpg", "属性图/Black_2.png", "细节图/A1.jpg"})
