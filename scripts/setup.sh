@@ -44,12 +44,11 @@ install_packages() {
   if [ ${#missing[@]} -gt 0 ]; then
     echo "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
     if [ "$(id -u)" != 0 ]; then
-      command -v sudo >/dev/null || {
+      root=(sudo)
+      { command -v sudo >/dev/null && sudo -v; } || {
         echo "Please install these packages as root, then start again: ${missing[*]}" >&2
         exit 1
       }
-      root=(sudo)
-      sudo -v
     fi
     with_progress "" "${root[@]}" dpkg --configure -a # what an interrupted start left
     with_progress "" "${root[@]}" apt-get update

@@ -252,7 +252,7 @@ int port_of(int socket) {
 }  // namespace
 
 Path shops() {
-  return KOLVANE_SHOPS;
+  return u8"" KOLVANE_SHOPS;  // whatever letters the path has
 }
 
 Text SeenRequest::header(View name) const {
