@@ -1,5 +1,5 @@
 #pragma once
-// Everything that the user can set, as plain values. The keys in the settings file are the fields' names.
+// Everything that the user can set, as plain values. What has no key in settings.cpp is forgotten at the end.
 #include <map>
 
 #include "platform/settings_file.h"

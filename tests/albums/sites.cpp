@@ -1,24 +1,13 @@
 // Each album site, from the typed address to the files. tests/README.md tells how to add one.
 #include <algorithm>
 
-#include "albums/albums.h"
+#include "tests/support/album_sites.h"
 #include "tests/support/album_world.h"
 #include "tests/support/refusing_shop.h"
 #include "tests/support/saved_files.h"
 #include "toolkit/digest.h"
 
 namespace {
-
-const std::map<std::string, const AlbumSite*> sites = {
-    {"huaban", &download_huaban_pictures},     {"ivsky", &download_ivsky_pictures},
-    {"poco", &download_poco_albums},           {"sina", &download_sina_albums},
-    {"tuchong", &download_tuchong_albums},     {"templates", &download_shop_templates},
-    {"uootu", &download_uootu_albums},         {"qq", &download_qq_albums},
-    {"weishang", &download_weishang_albums},   {"yupoo", &download_yupoo_albums},
-    {"ads", &download_through_train_pictures}, {"search", &search_pictures},
-    {"company", &download_company_albums},     {"duitang", &download_duitang_pictures},
-    {"tieba", &download_tieba_pictures},       {"weibo", &download_weibo_albums},
-};
 
 class AlbumSites : public testing::TestWithParam<std::string> {};
 
@@ -51,8 +40,8 @@ std::istringstream prepare(AlbumWorld& world, const std::string& name) {
   std::istringstream expected(read_file(shops() / name / "albums.txt").value());
   read_options(expected, world.order);
   world.wishes.services = {world.order.options.begin(), world.order.options.end()};  // "site.role=host"
-  if (!sites.at(name)->list) return expected;
-  world.run(*sites.at(name), AlbumWork::list);
+  if (!album_sites.at(name)->list) return expected;
+  world.run(*album_sites.at(name), AlbumWork::list);
   for (const AlbumWorld::Row& row : world.rows) world.order.albums.push_back(row.album);
   for (std::size_t i = 0; i < world.rows.size(); ++i) world.order.albums[i].row = static_cast<int>(i);
   return expected;
@@ -63,7 +52,7 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
   AlbumWorld world;
   std::istringstream expected = prepare(world, GetParam());
   const std::time_t begin = std::time(nullptr);
-  const Outcome outcome = world.run(*sites.at(GetParam()), AlbumWork::download);
+  const Outcome outcome = world.run(*album_sites.at(GetParam()), AlbumWork::download);
   EXPECT_EQ(outcome.failed, 0);
   EXPECT_FALSE(outcome.try_again);
   EXPECT_TRUE(world.messages.empty());
@@ -88,7 +77,7 @@ std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_p
   world.http = http;
   prepare(world, name);
   const bool listed = world.status_lines.empty() || !contains(world.status_lines.back(), "不");
-  const Outcome outcome = world.run(*sites.at(name), AlbumWork::download);
+  const Outcome outcome = world.run(*album_sites.at(name), AlbumWork::download);
   if (!listed || outcome.try_again || outcome.failed > 0 || !world.messages.empty()) return std::nullopt;
   const std::filesystem::recursive_directory_iterator saved(world.wishes.options.save_folder);
   return std::count_if(begin(saved), end(saved), [](const auto& entry) { return entry.is_regular_file(); });
@@ -121,7 +110,7 @@ TEST(AlbumLogins, AnOutageIsNotTheUsersFault) {
     LeavingUser world;
     std::istringstream options(read_file(shops() / site / "albums.txt").value());
     read_options(options, world.order);
-    world.run(*sites.at(site), sites.at(site)->list ? AlbumWork::list : AlbumWork::download);
+    world.run(*album_sites.at(site), album_sites.at(site)->list ? AlbumWork::list : AlbumWork::download);
     return world.messages.at(0);
   };
   for (const auto& [site, login] :
@@ -150,7 +139,7 @@ TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
   const AlbumOrder order = world.order;
   const auto download = [&] {
     world.order = order;
-    world.run(*sites.at(GetParam()), AlbumWork::download);
+    world.run(*album_sites.at(GetParam()), AlbumWork::download);
     Files files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
       if (entry.is_regular_file() && entry.path().extension() != ".csv")  // each run has a table of its own
@@ -237,7 +226,7 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
 
 INSTANTIATE_TEST_SUITE_P(All, AlbumSites, testing::ValuesIn([] {
                            std::vector<std::string> names;
-                           for (const auto& [name, site] : sites) names.push_back(name);
+                           for (const auto& [name, site] : album_sites) names.push_back(name);
                            return names;
                          }()),
                          [](const auto& info) { return info.param; });

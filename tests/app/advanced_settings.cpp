@@ -11,6 +11,7 @@
 #include <QSpinBox>
 #include <QWheelEvent>
 
+#include "app/review_settings.h"
 #include "platform/gui/text.h"
 
 namespace {
@@ -94,6 +95,37 @@ TEST(AdvancedSettings, ScrollingChangesNothing) {
                    Qt::NoScrollPhase, false);
   QApplication::sendEvent(&pages, &turn);
   EXPECT_EQ(pages.value(), 99);
+}
+
+QList<QAbstractButton*> boxes(const QDialog& window) {
+  QList<QAbstractButton*> all = window.findChildren<QAbstractButton*>();
+  all.removeIf([](const QAbstractButton* button) { return !button->isCheckable(); });
+  return all;
+}
+
+template <class Window>
+void expect_every_tick_to_be_kept() {
+  SettingsStore usual;
+  for (qsizetype i = 0; i < boxes(Window(nullptr, usual)).size(); ++i) {
+    SettingsStore store;
+    Window window(nullptr, store);
+    for (auto* text : window.template findChildren<QLineEdit*>())
+      if (text->text().isEmpty()) text->setText(QStringLiteral("a"));
+    boxes(window)[i]->toggle();
+    const bool on = boxes(window)[i]->isChecked();
+    window.template findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
+
+    SettingsFile file("/missing.ini");
+    store_settings(store, file);
+    SettingsStore later = load_settings(file, {});
+    const Window next(nullptr, later);
+    EXPECT_EQ(boxes(next)[i]->isChecked(), on) << boxes(next)[i]->text().toStdString();
+  }
+}
+
+TEST(AdvancedSettings, EveryTickIsThereAtTheNextStart) {
+  expect_every_tick_to_be_kept<AdvancedSettings>();
+  expect_every_tick_to_be_kept<ReviewSettings>();
 }
 
 TEST(AdvancedSettings, SavesOnlyWhatIsInForce) {

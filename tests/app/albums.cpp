@@ -15,6 +15,7 @@
 #include "app/albums/album_tools.h"
 #include "app/common/link_box.h"
 #include "platform/gui/text.h"
+#include "tests/support/album_sites.h"
 #include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
@@ -169,13 +170,23 @@ TEST_F(AlbumWindowTest, EveryFormHasWhatItsSiteNeeds) {
   for (const AlbumTool& tool : album_tools()) {
     open(tool.entry);
     const std::string name = QStringView(tool.entry).toString().toStdString();
-    const auto has = [&](const char* work) {
-      for (const auto* control : window->findChildren<QWidget*>())
-        if (control->property("work").toString() == QLatin1StringView(work)) return true;
-      return false;
+    const auto has = [&](const char* property, const std::string& value) {
+      return std::ranges::any_of(window->findChildren<QWidget*>(), [&](const QWidget* control) {
+        return control->property(property).toString().toStdString() == value;
+      });
     };
-    EXPECT_TRUE(has("download") && has("open_save_folder")) << name;
-    EXPECT_EQ(has("list"), tool.site.list != nullptr) << name;
+    EXPECT_TRUE(has("work", "download") && has("work", "open_save_folder")) << name;
+    EXPECT_EQ(has("work", "list"), tool.site.list != nullptr) << name;
+    // What the site reads, as its test pages show; some of it stands in the settings, or a box asks for it.
+    const auto tested =
+        std::ranges::find(album_sites, &tool.site, [](const auto& site) { return site.second; });
+    ASSERT_NE(tested, album_sites.end()) << name;
+    std::istringstream options(read_file(shops() / tested->first / "albums.txt").value());
+    for (std::string line; std::getline(options, line) && !line.empty();) {
+      const std::string option = line.substr(0, line.find('='));
+      const bool elsewhere = option == "answer" || option.find('.') != std::string::npos;
+      EXPECT_TRUE(elsewhere || has("option", option)) << name << ": " << option;
+    }
     delete window;
   }
 }
