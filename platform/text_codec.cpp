@@ -33,6 +33,8 @@ struct Tables {
     for (int lead = first_lead; lead <= last_lead; ++lead)
       for (int trail = first_trail; trail <= last_trail; ++trail) add(codec, lead, trail);
     iconv_close(codec);
+    for (const auto& [usual, in_gbk] : {std::pair(u'\u00A5', u'￥'), {u'\u00A3', u'￡'}, {u'\u00A2', u'￠'}})
+      to_gbk[usual] = to_gbk[in_gbk];  // it has the signs of money as wide letters
   }
 
   void add(iconv_t codec, int lead, int trail) {
@@ -127,7 +129,7 @@ void append_gbk(Text& out, char32_t code) {
     out += static_cast<char>(pair >> 8);
     out += static_cast<char>(pair & 0xFF);
   } else {
-    out += '?';
+    out += code == 0xA0 ? ' ' : '?';  // a blank that breaks no line
   }
 }
 

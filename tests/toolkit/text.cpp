@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
+#include "tests/support/test_shop.h"
+
 namespace {
 
 using Texts = std::vector<Text>;
@@ -98,10 +102,28 @@ TEST(TextCodec, TurnsEveryWayAndMarksWhatGbkLacks) {
   EXPECT_EQ(gbk_to_utf8("\x80"), gbk_to_utf8("€"));
   EXPECT_EQ(utf8_to_gbk("bj\xC3\xB6rn \xF0\x9F\x98\x80!"), "bj?rn ?!");
   EXPECT_EQ(utf16_to_gbk(u"\U0001F600!"), "?!");
+  EXPECT_EQ(utf8_to_gbk("\xC2\xA5\xC2\xA0"
+                        "12"),
+            "￥ 12");
 
   EXPECT_TRUE(is_utf8(utf8));
   for (View bad : {"\xC0\x80", "\xE5\x95", "\xED\xA0\x80", "\xF5\x80\x80\x80", "\xB0\xA1", "12345678\xFF"})
     EXPECT_FALSE(is_utf8(bad));
+}
+
+// A mark with another one would never be found in a page.
+TEST(TextCodec, HasEveryCharacterOfTheSources) {
+  const Path root = shops().parent_path().parent_path();
+  int sources = 0;
+  for (const char* folder : {"platform", "toolkit", "visit", "sites", "collect", "albums", "app"})
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(root / folder)) {
+      if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
+      ++sources;
+      std::ifstream file(entry.path());
+      for (std::string line; std::getline(file, line);)
+        EXPECT_EQ(gbk_to_utf8(utf8_to_gbk(line)), line) << entry.path();
+    }
+  EXPECT_GT(sources, 100);
 }
 
 }  // namespace
