@@ -22,6 +22,7 @@ void read_page(Item& item) {
   if (!item.title.empty() || item.id.empty()) return;
   const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
   const Text& answer = item.ask({.url = address, .headers = browser_headers}, {"goods_name"});
+  if (answer.empty()) return item.give_up();
   item.title = json_value(answer, "goods_name");
   item.value("gallery") = json_value(answer, "gallery");
 }

@@ -35,7 +35,7 @@ Text told_title(const Item& item, const Text& title) {
 
 void read_page(Item& item) {
   // A login, or JD's front page in place of an item that is gone.
-  if (!contains(before(item.page_address, "?"), item.id)) return item.give_up();
+  if (!item.outcome.page_found || !contains(before(item.page_address, "?"), item.id)) return item.give_up();
   if (jd_page_is_shell(item)) {
     jd_read_phone_page(item);
   } else {
@@ -55,6 +55,7 @@ std::vector<Video> video(Item& item, View key, const Text& question, View applic
       {.url = "//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
               "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis())},
       {"playUrl", "({})", "\"601\"", ":601"});
+  if (answer.empty()) item.remark("没有取到视频，可能要先登录京东。");
   if (!answer.empty() && !contains(answer, "playUrl")) item.missed({.status = 404});  // gone for good
   return {{json_value(answer, "playUrl"), item.id + Text(name)}};
 }

@@ -39,7 +39,7 @@ const Text& jd_phone_page(Item& item, const Text& id, Lacking lacking) {
   const View host = contains(item.link, "jd.com") ? "item.m.jd.com" : "mitem.jd.hk";
   const Text address = "https://" + item.host("mobile_page", host) + "/product/" + id + ".html";
   return jd_ask(item, "phone pages", {.url = address},
-                {"_itemOnly", "\"description\"", "\"content\"", "\"tpp\"", "\"p\":\""}, lacking);
+                {"_itemOnly", "\"description\":", "\"content\":", "\"tpp\"", "\"p\":\""}, lacking);
 }
 
 void jd_read_phone_page(Item& item) {
@@ -69,7 +69,7 @@ std::vector<RemotePicture> jd_phone_colours(Item& item) {
 
 Text jd_phone_description(Item& item) {
   const Text& page = item.ask(
-      "https://" + item.host("phone_description", "in.m.jd.com") + "/product/graphext/" + item.id + ".html",
+      "https://" + item.host("description", "in.m.jd.com") + "/product/graphext/" + item.id + ".html",
       {"data-src", "background-image"});
   Text html = page;
   if (contains(page, "<body")) {
