@@ -172,7 +172,7 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   shop().page("a.com/last", "<p>last");
   shop().answer("a.com/slow", {.body = "<p>slow", .type = "text/html", .delay = 3s});
   const PageProfile shown{.ready = holds("there"), .hint = "请登录", .visible = true};
-  Service service, hasty({.hidden = 1s, .user = 1s});
+  Service service, hasty({.hidden = 1s, .user = 1s}), alone({.hidden = 60s, .user = 1s});
 
   auto closed = service.ask("http://a.com/never", shown);
   ASSERT_TRUE(wait_until(window_on_screen));
@@ -180,7 +180,7 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(std::move(closed)).end, End::closed);
 
   EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", {.ready = holds("there")})).end, End::timed_out);
-  EXPECT_EQ(Service::answer(hasty.ask("http://a.com/never", shown)).end, End::closed) << "the user is away";
+  EXPECT_EQ(Service::answer(alone.ask("http://a.com/never", shown)).end, End::closed) << "the user is away";
   EXPECT_EQ(Service::answer(service.ask("http://127.0.0.1:1/")).end, End::unreachable);
 
   std::stop_source stop;
