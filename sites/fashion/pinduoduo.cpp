@@ -19,7 +19,8 @@ PageRequest page_after_login(Item& item) {
 
 void read_page(Item& item) {
   item.title = json_value(item.page, "goodsName");
-  if (!item.title.empty() || item.id.empty()) return;
+  const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
+  if (is_whole || item.id.empty()) return;
   const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
   const Text& answer = item.ask({.url = address, .headers = browser_headers}, {"goods_name"});
   if (answer.empty()) return item.give_up();

@@ -54,7 +54,7 @@ std::vector<Video> video(Item& item, View key, const Text& question, View applic
       item, "videos",
       {.url = "//" + item.host("videos", "c.3.cn") + "/tencent/" + question + "&vid=" + id +
               "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis())},
-      {"playUrl", "({})", "\"601\"", ":601"});
+      {"playUrl", "({})", "\"601\"", "\"code\":601"});
   if (answer.empty()) item.remark("没有取到视频，可能要先登录京东。");
   if (!answer.empty() && !contains(answer, "playUrl")) item.missed({.status = 404});  // gone for good
   return {{json_value(answer, "playUrl"), item.id + Text(name)}};

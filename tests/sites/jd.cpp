@@ -138,6 +138,22 @@ TEST(Jd, WhatIsGoneIsToldAndTheFirstRefusalSpeaksForTheOthers) {
   EXPECT_EQ(shop.requests_for(other_film), 1) << "asked in vain";
 }
 
+TEST(Jd, GoodsFromAbroadHaveAPageForPhonesOfTheirOwn) {
+  TestShop shop("none");
+  shop.page("item.jd.hk/8.html", "<title>京东国际</title><script>pageConfig = {}</script>");
+  shop.page(
+      "mitem.jd.hk/product/8.html",
+      R"(_itemOnly = ({"item":{"skuName":"茶","image":["jfs/a.jpg"],"newColorSize":[{"1":"红","2":"大",)"
+      R"("imagePath":"jfs/r.jpg","skuId":"8"},{"1":"绿","2":"大","imagePath":"jfs/g.jpg"}],},}))");
+  shop.page("in.m.jd.com/product/graphext/8.html", "<p style='background-image:url(//a.com/d.jpg.dpg)'>");
+  ItemWorld world;
+  world.wishes.options.review_pictures = false;
+  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.hk/8.html").finished());
+  for (const View file :
+       {"茶/主图/1.jpg", "茶/属性图/1_红/001红.jpg", "茶/属性图/2_绿.jpg", "茶/细节图/0001.jpg"})
+    EXPECT_TRUE(world.files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
+}
+
 TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
   TestShop shop("jd");
   for (const Text place :
