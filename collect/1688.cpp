@@ -48,8 +48,11 @@ const PageProfile page_in_browser{
 };
 
 bool find_member(Crawl& crawl) {
-  const Text part = replace(crawl.wish.address, crawl.shop(), "");
-  if (!part.empty() && !part.starts_with("/page/offerlist.htm")) return false;
+  const Text& address = crawl.wish.address;
+  const Text part = replace(address, crawl.shop(), ""), order = value_in(address, "sortType");
+  const bool is_all = part.empty() || part.starts_with("/page/offerlist.htm");
+  if (!is_all || !value_in(address, "keywords").empty()) return false;
+  if (!order.empty()) crawl.order = order;
   const Text& page = shop_page_on_1688(crawl);
   crawl.value("member") = member_on_1688(page);
   return contains(page, script_of_newer_shop);

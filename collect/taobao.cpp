@@ -147,7 +147,8 @@ bool find_interface(Crawl& crawl) {
 }
 
 Request page_of_interface(Crawl& crawl, int number) {
-  const Text category = number_behind(crawl.wish.address, "category-");
+  Text category = number_behind(crawl.wish.address, "category-");
+  if (category.empty()) category = number_behind(crawl.wish.address, "catId");
   return alibaba_question(crawl.host("taobao.mobile_interface", "h5api.m.taobao.com"),
                           "mtop.taobao.shop.simple.item.fetch", "1.0",
                           R"({"shopId":")" + crawl.value("shop") + R"(","sellerId":")" +
