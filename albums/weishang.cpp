@@ -89,14 +89,16 @@ class Pass {
     const auto [first, last] = run_.page_range();
     Text latest;
     std::set<Text> seen;  // a page may begin with the last post of the one before
-    for (int page = first; page <= last && run_.going(); ++page) {
+    // Each page leads to the next one, so those in front of the first are read, too.
+    for (int page = 1; page <= last && run_.going(); ++page) {
       const std::vector<Post> posts = posts_in(this->page(query, latest), videos_);
       const std::size_t known = seen.size();
       for (const Post& post : posts)
         if (const Text key = post.time + post.link + post.description;
-            run_.going() && seen.insert(key).second && run_.is_new((videos_ ? "视频" : "图片") + key))
+            run_.going() && seen.insert(key).second && page >= first &&
+            run_.is_new((videos_ ? "视频" : "图片") + key))
           videos_ ? save_video(post) : save_post(post);
-      run_.page_done(page - first + 1, last - first + 1);
+      run_.page_done(page, last);
       if (seen.size() == known) return;
       latest = posts.back().time;
     }

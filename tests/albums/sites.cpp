@@ -224,6 +224,18 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   }
 }
 
+TEST(Weishang, PagesInFrontOfTheFirstAreOnlyRead) {
+  const TestShop shop("weishang");
+  AlbumWorld world;
+  world.order.options = {{"address", "www.szwego.com/static/index.html#/shop_detail/A201812"},
+                         {"pictures", "1"},
+                         {"first_page", "2"},
+                         {"last_page", "2"}};
+  world.run(download_weishang_albums, AlbumWork::download);
+  ASSERT_EQ(world.rows.size(), 1u);
+  EXPECT_EQ(world.rows[0].album.title, "-外套klmno");
+}
+
 INSTANTIATE_TEST_SUITE_P(All, AlbumSites, testing::ValuesIn([] {
                            std::vector<std::string> names;
                            for (const auto& [name, site] : album_sites) names.push_back(name);
