@@ -56,15 +56,15 @@ Text without_mapped_pictures(View html) {
 // Of the tag that is open where the html begins.
 std::size_t closing_tag(View html, View tag) {
   const Text open_mark = "<" + Text(tag), close_mark = "</" + Text(tag);
-  std::size_t at = 0;
-  for (int depth = 1;;) {
-    const std::size_t close = find(html, close_mark, at, Case::any);
-    if (close == npos) return html.size();
+  std::size_t at = 0, close = find(html, close_mark, 0, Case::any);
+  for (int depth = 1; close != npos;) {
     const std::size_t open = find(html.substr(0, close), open_mark, at, Case::any);
     depth += open == npos ? -1 : 1;
     if (depth == 0) return close;
     at = (open == npos ? close : open) + open_mark.size();
+    if (open == npos) close = find(html, close_mark, at, Case::any);
   }
+  return html.size();
 }
 
 }  // namespace

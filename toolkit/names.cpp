@@ -188,8 +188,8 @@ Text extension_among(const std::array<View, count>& kinds, View url) {
   return known ? "." + candidate : Text{};
 }
 
-constexpr std::array<View, 12> picture_kinds{"jpg", "jpeg", "png", "gif",  "webp", "bmp",
-                                             "tif", "tiff", "svg", "avif", "heic", "jfif"};
+constexpr std::array<View, 11> picture_kinds{"jpg", "jpeg", "png",  "gif",  "webp", "bmp",
+                                             "tif", "tiff", "avif", "heic", "jfif"};
 constexpr std::array<View, 12> video_kinds{"mp4",  "flv", "mov", "avi", "wmv",  "mkv",
                                            "webm", "m4v", "3gp", "mpg", "mpeg", "m3u8"};
 

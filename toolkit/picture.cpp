@@ -6,6 +6,7 @@
 #include <QImageWriter>
 #include <algorithm>
 #include <array>
+#include <mutex>
 #include <vector>
 
 #include "toolkit/picture_gif.h"
@@ -15,6 +16,9 @@
 namespace {
 
 constexpr qint64 most_pixels = 64'000'000;  // 256 MB when decoded; larger ones are left as they are
+// Of larger ones one at a time is decoded: four would take gigabytes.
+constexpr qint64 pixels_beside_others = 16'000'000;
+std::mutex one_large_picture;
 // Qt would refuse half of these; some pictures have 8 bytes for a pixel.
 [[maybe_unused]] const bool allowed = (QImageReader::setAllocationLimit(most_pixels * 8 >> 20), true);
 
@@ -134,13 +138,14 @@ struct Picture::Data {
   QImageIOHandler::Transformations turn{};  // by which a camera says how it was held
   QSize size{};                             // turned upright, with all changes
   bool changeable = false, resized = false;
-  bool too_large = false, left_undone = false;
+  bool large = false, too_large = false, left_undone = false;
   int quality = 100;
   std::vector<PlacedMark> marks{};
 
   bool may_change();
   bool to_be_marked(const WatermarkSettings&);
   void add(Mark, int mark_quality);
+  std::unique_lock<std::mutex> turn_to_draw() const;
   QImage draw(QSize) const;
   Bytes write(const QImage&) const;
 };
@@ -160,6 +165,10 @@ void Picture::Data::add(Mark mark, int mark_quality) {
   if (!mark.draw) return;
   marks.push_back({size, std::move(mark)});
   quality = mark_quality;
+}
+
+std::unique_lock<std::mutex> Picture::Data::turn_to_draw() const {
+  return large ? std::unique_lock(one_large_picture) : std::unique_lock<std::mutex>();
 }
 
 QImage Picture::Data::draw(QSize wanted) const {
@@ -196,10 +205,11 @@ std::optional<Picture> Picture::read(Bytes file) {
   data->turn = reader->transformation();
   data->size = turned(stored_size(data->file, reader), data->turn);
   if (data->size.isEmpty()) return std::nullopt;
-  const bool fits = qint64(data->size.width()) * data->size.height() <= most_pixels &&
-                    !has_endless_scans(data->file, format);
+  const qint64 pixels = qint64(data->size.width()) * data->size.height();
+  const bool fits = pixels <= most_pixels && !has_endless_scans(data->file, format);
   const bool animated = reader->imageCount() > 1 || animated_png(data->file, format);
   data->changeable = fits && !animated && !broken_off(data->file);
+  data->large = pixels > pixels_beside_others;
   data->too_large = !fits && !animated;
   return Picture(std::move(data));
 }
@@ -237,11 +247,13 @@ void Picture::apply_picture_watermark(const WatermarkSettings& settings) {
 
 QImage Picture::image(QSize wanted) const {
   const bool readable = !broken_off(data_->file) && !has_endless_scans(data_->file, data_->format);
+  const auto turn = data_->turn_to_draw();
   return readable ? data_->draw(wanted.boundedTo(data_->size)) : QImage();
 }
 
 Bytes Picture::bytes() const {
   if (!data_->resized && data_->marks.empty()) return data_->file;
+  const auto turn = data_->turn_to_draw();
   const QImage image = data_->draw(data_->size);
   Bytes changed = image.isNull() ? Bytes() : data_->write(image);
   return changed.empty() ? data_->file : changed;

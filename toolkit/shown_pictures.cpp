@@ -108,9 +108,14 @@ class Placeholders {
  public:
   explicit Placeholders(const std::vector<Text>& marks) : marks_(marks) {}
   Attribute late_picture(const Tag& tag) const {
-    const auto likely = [this](const Attribute& attribute) { return likelihood(attribute, marks_); };
-    const auto late = std::ranges::max_element(tag.attributes, {}, likely);
-    return late == tag.attributes.end() || likely(*late) == 0 ? Attribute{} : *late;
+    Attribute late{};
+    int most = 0;
+    for (const Attribute& attribute : tag.attributes)
+      if (const int likely = likelihood(attribute, marks_); likely > most) {
+        late = attribute;
+        most = likely;
+      }
+    return late;
   }
   void note(const Tag& tag) {
     const View late = late_picture(tag).value;

@@ -1,11 +1,13 @@
 #include "toolkit/picture.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QBuffer>
 #include <QImage>
 #include <QImageReader>
 #include <QImageWriter>
+#include <fstream>
 #include <future>
 
 #include "tests/support/temporary_folder.h"
@@ -95,6 +97,32 @@ TEST(Picture, KeepsKindAndTransparencyWhenReduced) {
     const bool knows_clear = View(kind) != "jpeg" && View(kind) != "bmp";
     EXPECT_EQ(qAlpha(image.pixel(100, 225)) == 0, knows_clear);
   }
+}
+
+TEST(Picture, LargeOnesTakeTheMemoryOneAfterTheOther) {
+  const Bytes file = stored(plain(5000, 3300, Qt::red), "png");
+  const auto megabytes = [] {
+    long all = 0, in_memory = 0;
+    std::ifstream("/proc/self/statm") >> all >> in_memory;
+    return in_memory * ::sysconf(_SC_PAGESIZE) >> 20;
+  };
+  const auto most_for = [&](int together) {
+    std::vector<std::future<Bytes>> work;
+    for (int i = 0; i < together; ++i) {
+      work.push_back(std::async(std::launch::async, [&] {
+        auto picture = Picture::read(file);
+        picture->apply_text_watermark(text_settings("Kolvane"), {});
+        return picture->bytes();
+      }));
+    }
+    long most = 0;
+    for (const auto& one : work)
+      while (one.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        most = std::max(most, megabytes());
+    return most;
+  };
+  const long alone = most_for(1);
+  EXPECT_LT(most_for(4), alone + 100);  // each takes 66 to be drawn on
 }
 
 // Each scan makes a decoder go over all pixels again.

@@ -61,6 +61,17 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
   for (const auto& [html, found] : cases) EXPECT_EQ(shown(html), found);
 }
 
+// Work that grows with the square of a page's size would take minutes for these.
+TEST(Html, TakesNoLongerWhenItIsMadeToHoldUpTheProgram) {
+  Text tag = "<img data-src=\"//i.com/" + Text(200'000, 'a') + ".jpg\"";
+  for (int i = 0; i < 20'000; ++i) tag += " b=1";
+  EXPECT_EQ(shown_pictures(tag + ">").size(), 1u);
+
+  Text opened, closed;
+  for (int i = 0; i < 200'000; ++i) opened += "<div>", closed += "</div>";
+  EXPECT_EQ(inside_div(opened + closed, "<div>").size(), opened.size() - 5 + closed.size() - 6);
+}
+
 TEST(LateAddresses, TakeThePlaceOfWhatWaitedForThem) {
   const std::pair<View, View> cases[] = {
       {R"(<img src="small.jpg" _src="a.jpg" alt="">)", R"(<img src="a.jpg" alt="">)"},
