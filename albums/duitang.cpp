@@ -96,7 +96,7 @@ void save_article(AlbumRun& run, Album& article) {
     shots.push_back({.url = picture.address, .name = std::to_string(shots.size() + 1)});
   run.save(shots);
 
-  Text local(saved_page_head);
+  Text local;
   std::size_t done = 0;
   for (std::size_t i = 0; i < shots.size(); ++i) {
     const ShownPicture& picture = pictures[i];
@@ -107,7 +107,7 @@ void save_article(AlbumRun& run, Album& article) {
     done = picture.end;
   }
   if (!text.empty() && !run.stop_asked())
-    run.write_text(article, name_of(article) + ".html", local + text.substr(done));
+    run.write_text(article, name_of(article) + ".html", saved_page(local + text.substr(done)));
 }
 
 void fetch(AlbumRun& run, Album& album) {

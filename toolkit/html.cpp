@@ -69,6 +69,14 @@ std::size_t closing_tag(View html, View tag) {
 
 }  // namespace
 
+// Without its charset a browser would have to guess it.
+Text saved_page(View html) {
+  return "<meta charset=\"gbk\">"
+         "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'; "
+         "frame-src 'none'; object-src 'none'\">\r\n" +
+         replace(html, "<meta", "<no-meta", Case::any);
+}
+
 Text remove_description_links(View html) {
   const auto next_map = [](View text, std::size_t from) { return find(text, "<map", from, Case::any); };
   const Text without_maps = without(html, next_map, "</map>");

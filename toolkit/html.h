@@ -15,11 +15,9 @@ Text with_late_addresses(View html, View attribute, const std::vector<Text>& pla
 // marks.
 bool is_placeholder(View address, const std::vector<Text>& marks = {});
 
-// In front of every page that is saved: a browser would have to guess its charset, and whoever wrote its
-// markup may neither run scripts on this computer nor ask for a password.
-inline constexpr View saved_page_head =
-    "<meta charset=\"gbk\">"
-    "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'\">\r\n";
+// A page to be saved: whoever wrote its markup may neither run scripts on this computer, nor ask for a
+// password there or in a frame, nor lead to another page that does.
+Text saved_page(View html);
 
 Text remove_description_links(View html);
 Text rework_description_maps(View html);

@@ -73,7 +73,7 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
 
 void write_page(Work& work, View name, View html) {
   if (html.empty()) return;  // a list of no pictures
-  const Path page = work.write(work.folder(Kind::description), name, Text(saved_page_head).append(html));
+  const Path page = work.write(work.folder(Kind::description), name, saved_page(html));
   if (!page.empty()) work.earlier.remove_moved(page);
 }
 

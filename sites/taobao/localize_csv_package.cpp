@@ -173,7 +173,7 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.local_page || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.work.write(row.folder_of(kind), file, Text(saved_page_head).append(html));
+  row.work.write(row.folder_of(kind), file, saved_page(html));
 }
 
 void localize_description(Row& row) {

@@ -153,16 +153,19 @@ TEST(Pages, OtherSitesCantActWithTheLogin) {
 }
 
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
-  shop().page("saved.com/", Text(saved_page_head) +
-                                "<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
-                                "<script>fetch('/script')</script><form action=/login><button autofocus>");
+  shop().page("saved.com/",
+              saved_page("<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
+                         "<iframe src=/frame></iframe><object data=/object></object><embed src=/embed>"
+                         "<META http-equiv=refresh content='0;url=/next'>"
+                         "<script>fetch('/script')</script><form action=/login><button autofocus>"));
   Service service;
   auto page = service.ask("http://saved.com/", {.ready = holds("there"), .visible = true});
   ASSERT_TRUE(wait_until([] { return shop().requests_for("saved.com/none") > 0; }));
   window_on_screen()->page().runJavaScript(QStringLiteral("document.querySelector('button').click()"));
   EXPECT_FALSE(wait_until([] { return shop().requests_for("saved.com/login") > 0; }, 500ms));
   EXPECT_EQ(shop().requests_for("saved.com/a.jpg"), 1);
-  EXPECT_EQ(shop().requests_for("saved.com/handler") + shop().requests_for("saved.com/script"), 0);
+  for (const Text part : {"handler", "script", "frame", "object", "embed", "next"})
+    EXPECT_EQ(shop().requests_for("saved.com/" + part), 0) << part;
   window_on_screen()->close();
   EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
 }

@@ -12,7 +12,7 @@ const Text link = "https://www.test.com/item?id=7";
 // Without the place of the temporary folder.
 Text text_of(const ItemWorld& world, const char* path) {
   const Text text = read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
-  return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), saved_page_head, "");
+  return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), saved_page(""), "");
 }
 
 TEST(Texts, BothPagesShowTheDescription) {

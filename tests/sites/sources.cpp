@@ -55,8 +55,7 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
     ItemWorld world;
     EXPECT_TRUE(world.run(told.site, told.link).finished());
     const std::string page = gbk_to_utf8("远程详情页.html"), folder = folder_of(world, page);
-    EXPECT_EQ(read_file(world.wishes.options.save_folder / folder / page),
-              Text(saved_page_head) + Text(told.description));
+    EXPECT_EQ(read_file(world.wishes.options.save_folder / folder / page), saved_page(told.description));
     EXPECT_EQ(folder_of(world, told.file), folder);
   }
 }
