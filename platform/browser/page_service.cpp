@@ -5,10 +5,13 @@
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInfo>
+#include <QWebEngineUrlRequestInterceptor>
 #include <sstream>
 
 #include "platform/browser/cookie_bridge.h"
 #include "platform/gui/text.h"
+#include "platform/own_network.h"
 
 namespace {
 
@@ -33,6 +36,16 @@ Text site_of(View host) {
   }
   return site.toStdString();
 }
+
+// Pages of the internet must not lead to this machine or its network, as in the HTTP client. Here only hosts
+// that are no names tell it, and of a redirect no more than the answer is kept away.
+struct Fence : QWebEngineUrlRequestInterceptor {
+  using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+  void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+    const auto lies_here = [](const QUrl& url) { return in_own_network(url.host().toStdString()); };
+    request.block(lies_here(request.requestUrl()) && !lies_here(request.firstPartyUrl()));
+  }
+};
 
 constexpr const char* cookie_file = "cookies.txt";    // for the client: the browser keeps its own
 constexpr const char* news_file = "new_cookies.txt";  // that the browser will get at its next start
@@ -70,6 +83,7 @@ void PageService::start() {
   // As good as none. A cache that is cleared, also by turning it off, makes the next page hang.
   profile_->setHttpCacheMaximumSize(1);
   profile_->setPersistentCookiesPolicy(QWebEngineProfile::ForcePersistentCookies);
+  profile_->setUrlRequestInterceptor(new Fence(profile_.get()));
   profile_->setHttpAcceptLanguage(QStringLiteral("zh-CN,zh;q=0.9"));
   profile_->settings()->setDefaultTextEncoding(QStringLiteral("GBK"));
   profile_->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);

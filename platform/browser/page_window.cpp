@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QEventLoop>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QMessageBox>
@@ -28,30 +29,53 @@ void judge_certificate(QWebEngineCertificateError error) {
     error.rejectCertificate();
 }
 
-// No page may hold up the program with a question: its window can go at any moment. What pages tell their
-// makers is no business of ours.
+// A page's window can go at any moment, and an open question would crash the program then. Only the user's
+// own browser window lasts, and so asks him. What pages tell their makers is no business of ours.
 class ShopPage final : public QWebEnginePage {
  public:
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
-      : QWebEnginePage(&profile, &window), window_(window) {
+      : QWebEnginePage(&profile, &window), window_(window), box_(new QMessageBox(&window)) {
+    box_->setTextFormat(Qt::PlainText);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
   }
 
  private:
   void javaScriptAlert(const QUrl& origin, const QString& text) override {
-    if (!window_.on_screen()) return;
-    auto* box = new QMessageBox(QMessageBox::NoIcon, origin.host(), text, QMessageBox::Ok, &window_);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    if (window_.lasts()) {
+      ask(origin, text, QMessageBox::Ok);
+    } else {
+      show(origin, text, QMessageBox::Ok);
+    }
   }
-  bool javaScriptConfirm(const QUrl&, const QString&) override { return true; }
+  bool javaScriptConfirm(const QUrl& origin, const QString& text) override {
+    const bool leaves =
+        text == tr("Are you sure you want to leave this page? Changes that you made may not be saved.");
+    return leaves || (window_.lasts() && ask(origin, text, QMessageBox::Ok | QMessageBox::Cancel));
+  }
   bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
   QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override { return {}; }
   void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {
   }
 
+  // One box for all, and the window can be closed behind it, or pages that ask for ever would lock it.
+  void show(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
+    if (!window_.on_screen()) return;
+    box_->setWindowTitle(origin.host());
+    box_->setText(text);
+    box_->setStandardButtons(buttons);
+    box_->show();
+  }
+  bool ask(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
+    box_->setResult(QMessageBox::Cancel);
+    show(origin, text, buttons);
+    QEventLoop answer;
+    connect(box_, &QDialog::finished, &answer, &QEventLoop::quit);
+    if (box_->isVisible()) answer.exec();
+    return box_->result() == QMessageBox::Ok;
+  }
+
   PageWindow& window_;
+  QMessageBox* const box_;
 };
 
 bool is_web(const QUrl& url) {
@@ -139,6 +163,10 @@ void PageWindow::join_modal_window() {
   if (windowHandle()->transientParent() != owner) windowHandle()->setTransientParent(owner);
 }
 
+bool PageWindow::lasts() const {
+  return !ui_->address->isReadOnly();
+}
+
 void PageWindow::offer_address_line() {
   ui_->address->setReadOnly(false);
   ui_->address->setPlaceholderText(QStringLiteral("请输入网址，按回车键访问"));
@@ -147,10 +175,11 @@ void PageWindow::offer_address_line() {
           [this] { open(from_qstring(ui_->address->text())); });
 }
 
-// Whoever types a password must see where it goes: the host stands in front.
+// Whoever types a password must see where it goes: the host stands in front, without letters that only look
+// like others.
 void PageWindow::show_address(const QUrl& url) {
   if (!is_web(url)) return;
-  ui_->address->setText(url.toDisplayString());
+  ui_->address->setText(QString::fromLatin1(url.toEncoded(QUrl::RemoveUserInfo)));
   ui_->address->setCursorPosition(0);
 }
 
@@ -178,5 +207,6 @@ void PageWindow::offer_login(const LoginForm& form, View account, std::function<
 
 void PageWindow::closeEvent(QCloseEvent* event) {
   event->accept();
+  for (auto* box : findChildren<QMessageBox*>()) box->reject();
   if (when_closed) when_closed();
 }

@@ -22,7 +22,8 @@ class PageWindow final : public QWidget {
   bool on_screen() const;
   void join_modal_window();  // a modal window lets only those be used that belong to it
 
-  void offer_address_line();
+  void offer_address_line();  // to the user, whose own browser window it is: it lasts as long as the program
+  bool lasts() const;
   void offer_login(const LoginForm&, View account, std::function<void(View account)> save);
 
   std::function<void()> when_closed{};           // by the user

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -152,6 +153,18 @@ TEST(Pages, OtherSitesCantActWithTheLogin) {
   }
 }
 
+TEST(Pages, LeadNowhereInTheUsersNetworkUnlessTheyLieThere) {
+  const Text router = "<img src=http://192.168.1.1/restart.jpg>";
+  shop().page("192.168.1.2/", router);
+  shop().page("far.com/", router + "<iframe sandbox srcdoc='" + router + "'></iframe><img src=/last.jpg>");
+  Service service;
+  Service::answer(service.ask("http://far.com/"));
+  EXPECT_TRUE(wait_until([] { return shop().requests_for("far.com/last.jpg") == 1; }));
+  EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 0);
+  Service::answer(service.ask("http://192.168.1.2/"));
+  EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 1);
+}
+
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   shop().page("saved.com/",
               saved_page("<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
@@ -202,6 +215,53 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(std::move(open)).end, End::closed);
   EXPECT_EQ(Service::answer(std::move(waiting)).end, End::closed);
   EXPECT_EQ(Service::answer(service.ask("http://a.com/last")).end, End::closed);
+}
+
+TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
+  const Text question =
+      "<meta charset=utf-8><script>fetch(origin + '/' + confirm('删除？')).then(() => alert('好'))</script>";
+  for (const Text host : {"ask.com", "xn--sk-6kc.com"}) shop().page(host + "/", question);
+  Service service;
+  Service::answer(service.ask("http://ask.com/", {.visible = true}));
+  EXPECT_TRUE(wait_until([] { return shop().requests_for("ask.com/false") == 1; }));
+
+  std::vector<QString> seen;
+  QTimer user;
+  user.callOnTimeout([&] {
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      auto* box = qobject_cast<QMessageBox*>(window);
+      if (!box || !box->isVisible()) continue;
+      const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
+      seen.insert(seen.end(), {address->text(), box->text()});
+      if (seen.size() == 2) {
+        box->button(QMessageBox::Ok)->click();
+      } else {
+        window_on_screen()->close();
+      }
+    }
+  });
+  user.start(50ms);
+  service.pages.open_browser({}, "http://login.bank.com%2F@аsk.com/");  // with a Russian "а"
+  EXPECT_TRUE(wait_until([&] { return seen.size() == 4 && !window_on_screen(); }));
+  const QString place = QStringLiteral("http://xn--sk-6kc.com/");
+  EXPECT_EQ(seen, (std::vector{place, QStringLiteral("删除？"), place, QStringLiteral("好")}));
+  EXPECT_TRUE(wait_until([] { return shop().requests_for("xn--sk-6kc.com/true") == 1; }));
+}
+
+TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
+  shop().page("leave.com/",
+              "<body style='height: 100vh' onclick=\"location = '/login'\">"
+              "<script>onbeforeunload = event => event.returnValue = 'x'</script>");
+  Service service;
+  auto page = service.ask("http://leave.com/", {.ready = holds("there"), .visible = true});
+  ASSERT_TRUE(wait_until(window_on_screen));
+  const auto is_left = [] {
+    QTest::mouseClick(window_on_screen()->windowHandle(), Qt::LeftButton, {}, QPoint(400, 400));
+    return wait_until([] { return shop().requests_for("leave.com/login") > 0; }, 500ms);
+  };
+  EXPECT_TRUE(wait_until(is_left));
+  window_on_screen()->close();
+  Service::answer(std::move(page));
 }
 
 TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
