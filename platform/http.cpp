@@ -71,12 +71,15 @@ class Break {
   Break& operator=(const Break&) = delete;
 };
 
-Share make_share() {
+Share share_of(std::initializer_list<curl_lock_data> parts) {
   Share share(curl_share_init());
-  for (const auto data :
-       {CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS})
-    curl_share_setopt(share.get(), CURLSHOPT_SHARE, data);
+  for (const auto part : parts) curl_share_setopt(share.get(), CURLSHOPT_SHARE, part);
   return share;
+}
+
+// "taobao.com" of "item.taobao.com" and ".taobao.com". All below "com.cn" is one.
+Text site_of(const Text& host) {
+  return host.substr(host.rfind('.', host.rfind('.') - 1) + 1);
 }
 
 class SharedCookies : public CookieJar {
@@ -104,8 +107,7 @@ class SharedCookies : public CookieJar {
     std::map<Text, std::size_t> of_site;
     std::vector<Cookie> cookies = list();
     for (auto cookie = cookies.rbegin(); cookie != cookies.rend(); ++cookie) {
-      const Text& host = cookie->domain;
-      if (++of_site[host.substr(host.rfind('.', host.rfind('.') - 1) + 1)] <= most) continue;
+      if (++of_site[site_of(cookie->domain)] <= most) continue;
       cookie->expires = 1;
       set(*cookie);
     }
@@ -426,6 +428,9 @@ class CurlHttp : public Http {
     const Easy owner(curl_easy_init());
     CURL* easy = owner.get();
     set_rules(easy);
+    const bool is_foreign =
+        request.media && !request.page.empty() && site_of(host_of(request.page)) != site_of(host_of(address));
+    if (is_foreign) curl_easy_setopt(easy, CURLOPT_SHARE, without_cookies_.get());
     set_request(easy, request, address);
     if (!into) curl_easy_setopt(easy, CURLOPT_TIMEOUT, static_cast<long>(limits_.in_memory.count()));
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
@@ -528,7 +533,10 @@ class CurlHttp : public Http {
   HttpLimits limits_;
   std::optional<TestHosts> test_hosts_;
   Lines connect_to_;
-  Share share_ = make_share();
+  Share share_ =
+      share_of({CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
+  // For pictures on another site than their page: whoever wrote it must not act there with the user's login.
+  Share without_cookies_ = share_of({CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
   SharedCookies cookies_{share_.get()};
   std::vector<Multi> idle_;
   std::set<Text> proxies_, hosts_here_;  // hosts that lie on this machine or in its network

@@ -183,6 +183,17 @@ TEST(Http, KeepsOneSetOfCookies) {
   EXPECT_EQ(all.size(), 4u);
 }
 
+TEST(Http, PicturesOnAnotherSiteAreAskedWithoutTheLogin) {
+  TestShop shop;
+  const auto http = make_http();
+  http->cookies().put({{.domain = ".bank.com", .name = "user", .value = "7"}});
+  for (const auto& [page, sent] :
+       {std::pair<Text, Text>{"http://evil.com/", ""}, {"http://item.bank.com/", "user=7"}, {"", "user=7"}}) {
+    EXPECT_TRUE(http->send({.url = "https://www.bank.com/pay.jpg", .page = page, .media = true}, {}).ok());
+    EXPECT_EQ(shop.requests().back().header("Cookie"), sent) << page;
+  }
+}
+
 TEST(Http, NoHostFloodsTheCookies) {
   TestShop shop;
   const auto http = make_http();
