@@ -32,7 +32,9 @@ void fetch_page(Work& work) {
   const Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
   if (fetch.browser_first && show_page(work)) return;
   const int tries = request.url.empty() ? 0 : fetch.browser ? 2 : 5;
-  for (int i = 0; i < tries && !work.stop_asked(); ++i) {
+  using Clock = std::chrono::steady_clock;
+  const auto latest = Clock::now() + std::chrono::seconds(45);  // one that trickles takes minutes each time
+  for (int i = 0; i < tries && !work.stop_asked() && Clock::now() < latest; ++i) {
     if (i == 1) work.wait(std::chrono::milliseconds(500));
     const Answer answer = work.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;
