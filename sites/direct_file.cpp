@@ -37,8 +37,9 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
   if (!picture) return true;
   apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
               limits.limits_main ? limits.main_width : 0);
-  outcome.too_large = picture->too_large();
-  return write_file(file, picture->bytes());
+  const Bytes bytes = picture->bytes();
+  outcome.left_undone = picture->left_undone();
+  return write_file(file, bytes);
 }
 
 }  // namespace

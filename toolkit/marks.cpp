@@ -30,7 +30,7 @@ void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKin
 Marked marked(Bytes bytes, const WatermarkSettings& settings, PictureKind kind, const MarkWords& words) {
   if (!wants_marks(settings, kind)) return {std::move(bytes)};
   std::optional<Picture> picture = Picture::read(bytes);
-  if (!picture) return {std::move(bytes)};
+  if (!picture) return {std::move(bytes), true};
   apply_marks(*picture, settings, kind, words);
-  return {picture->bytes(), picture->too_large()};
+  return {picture->bytes(), picture->left_undone()};
 }

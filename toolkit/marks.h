@@ -15,6 +15,6 @@ Text marks_digest(WatermarkSettings, PictureKind, const MarkWords&);
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&, int widest = 0);
 struct Marked {
   Bytes bytes;  // as they came, if no mark is wanted
-  bool too_large = false;
+  bool left_undone = false;
 };
 Marked marked(Bytes picture, const WatermarkSettings&, PictureKind, const MarkWords&);

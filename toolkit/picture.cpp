@@ -137,8 +137,8 @@ struct Picture::Data {
   const char* format;
   QImageIOHandler::Transformations turn{};  // by which a camera says how it was held
   QSize size{};                             // turned upright, with all changes
-  bool changeable = false, resized = false;
-  bool large = false, too_large = false, left_undone = false;
+  bool changeable = false, animated = false, large = false;
+  bool resized = false, left_undone = false;
   int quality = 100;
   std::vector<PlacedMark> marks{};
 
@@ -151,7 +151,7 @@ struct Picture::Data {
 };
 
 bool Picture::Data::may_change() {
-  left_undone |= too_large;
+  left_undone |= !changeable && !animated;
   return changeable;
 }
 
@@ -207,10 +207,9 @@ std::optional<Picture> Picture::read(Bytes file) {
   if (data->size.isEmpty()) return std::nullopt;
   const qint64 pixels = qint64(data->size.width()) * data->size.height();
   const bool fits = pixels <= most_pixels && !has_endless_scans(data->file, format);
-  const bool animated = reader->imageCount() > 1 || animated_png(data->file, format);
-  data->changeable = fits && !animated && !broken_off(data->file);
+  data->animated = reader->imageCount() > 1 || animated_png(data->file, format);
+  data->changeable = fits && !data->animated && !broken_off(data->file);
   data->large = pixels > pixels_beside_others;
-  data->too_large = !fits && !animated;
   return Picture(std::move(data));
 }
 
@@ -219,7 +218,7 @@ Picture::Picture(Picture&&) noexcept = default;
 Picture& Picture::operator=(Picture&&) noexcept = default;
 Picture::~Picture() = default;
 
-bool Picture::too_large() const {
+bool Picture::left_undone() const {
   return data_->left_undone;
 }
 
@@ -251,10 +250,11 @@ QImage Picture::image(QSize wanted) const {
   return readable ? data_->draw(wanted.boundedTo(data_->size)) : QImage();
 }
 
-Bytes Picture::bytes() const {
+Bytes Picture::bytes() {
   if (!data_->resized && data_->marks.empty()) return data_->file;
   const auto turn = data_->turn_to_draw();
   const QImage image = data_->draw(data_->size);
   Bytes changed = image.isNull() ? Bytes() : data_->write(image);
+  data_->left_undone |= changed.empty();
   return changed.empty() ? data_->file : changed;
 }

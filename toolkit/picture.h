@@ -20,7 +20,6 @@ class Picture {
   Picture(Picture&&) noexcept;
   Picture& operator=(Picture&&) noexcept;
   ~Picture();
-  bool too_large() const;  // a change was asked and left undone for that
   int width() const;
   int height() const;
   void resize_to_width(int most);  // only when it is wider; 0: no limit
@@ -28,7 +27,9 @@ class Picture {
   void apply_picture_watermark(const WatermarkSettings&);
   // To be shown or joined: stretched to this size, but never larger than it is. Null when it can't be read.
   QImage image(QSize wanted) const;
-  Bytes bytes() const;  // in the kind it came in; the fetched bytes when nothing changed
+  Bytes bytes();  // in the kind it came in; the fetched bytes when nothing changed
+  // Then: a change was asked and left undone, for the picture is too large or damaged.
+  bool left_undone() const;
 
  private:
   struct Data;

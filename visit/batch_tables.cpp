@@ -48,7 +48,9 @@ Path own_table(const Path& wanted, View head) {
 }
 
 BatchTables::~BatchTables() {
-  for (const auto& [file, table] : tables_) {
+  for (const auto& entry : tables_) {
+    const Path& file = entry.first;
+    const Table& table = entry.second;  // clang captures no binding
     const Bytes bytes = table.earlier.empty() ? "" : read_file(file).value_or("");
     if (!bytes.starts_with(table.earlier)) continue;  // the user has changed it meanwhile
     Text others;
@@ -59,11 +61,19 @@ BatchTables::~BatchTables() {
   }
 }
 
+BatchTables::Table& BatchTables::table(const Path& file, View head) {
+  const auto [entry, is_first] = tables_.try_emplace(file);
+  if (is_first) entry->second = {contains(head, "\t") ? '\t' : ',', read_file(file).value_or("")};
+  return entry->second;
+}
+
+void BatchTables::drop_rows(const Path& wanted, View head, const Text& item) {
+  table(own_table(wanted, head), head).items.insert(item);
+}
+
 bool BatchTables::add_rows(const Path& wanted, View head, View rows) {
   const Path file = own_table(wanted, head);
-  const auto [entry, is_first] = tables_.try_emplace(file);
-  Table& table = entry->second;
-  if (is_first) table = {contains(head, "\t") ? '\t' : ',', read_file(file).value_or("")};
+  Table& table = this->table(file, head);
   const Text text = Text(rows) + "\r\n";
   each_row(text, table.separator, [&](View, const Text& item) { table.items.insert(item); });
   return append_file(file, (is_new(file) ? Text(head) + "\r\n" : Text()) + text);

@@ -19,6 +19,7 @@ class BatchTables {
   // Adds to what earlier batches wrote. Of an item that they had, too, only the new rows stay at the end.
   // Rows come without their last line end.
   bool add_rows(const Path& file, View head, View rows);
+  void drop_rows(const Path& file, View head, const Text& item);  // those of earlier batches
 
  private:
   struct Table {
@@ -26,5 +27,6 @@ class BatchTables {
     Bytes earlier{};                   // what other batches wrote
     std::unordered_set<Text> items{};  // that this one has
   };
+  Table& table(const Path& file, View head);
   std::map<Path, Table> tables_;
 };

@@ -226,12 +226,14 @@ bool Visit::write(const Path& place, const std::vector<View>& parts) {
   return false;
 }
 
-void Visit::missed(const Answer& answer, Lacking lacking) {
+void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   if (lacking == Lacking::is_fine) return;
   const bool refused = answer.ok() || answer.status == 403;  // a page without its mark, or a plain no
   outcome.disk_full |= answer.end == Answer::End::disk_full;
   outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();
-  outcome.failed += answer.end != Answer::End::stopped;
+  if (answer.end == Answer::End::stopped) return;
+  ++outcome.failed;
+  if (!what.empty()) outcome.missing.push_back(what);
 }
 
 void Visit::count_new_file() {

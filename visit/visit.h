@@ -36,8 +36,9 @@ struct Outcome {
   bool page_found = false;  // the page came with the mark it must carry
   bool try_again = false;   // something failed that a later try could mend: the link stays in the box
   int new_files = 0;
-  int failed = 0;          // files that did not come
-  int too_large = 0;       // pictures that stayed as they came for that, though marks or a width were asked
+  int failed = 0;               // files that did not come …
+  std::vector<Text> missing{};  // … and what the user knows them by
+  int left_undone = 0;     // pictures without the marks or the width that were asked: too large, or damaged
   bool disk_full = false;  // stops the batch
   int pauses = 1;          // as many of the user's pauses before the next link
   bool finished() const { return page_found && !try_again && !disk_full; }
@@ -127,8 +128,8 @@ class Visit {
   Path place(const Path& folder, View name, View fallback);
   bool write(const Path& file, View bytes);  // a failure is counted
   bool write(const Path& file, const std::vector<View>& parts);
-  // Counts what did not come, and keeps the link where a later try may bring it.
-  void missed(const Answer&, Lacking = Lacking::holds);
+  // Counts what did not come, and keeps the link where a later try may bring it. `what` tells the user.
+  void missed(const Answer&, Lacking = Lacking::holds, const Text& what = {});
   void count_new_file();
 
   Outcome outcome{};

@@ -167,8 +167,8 @@ class AlbumRun : public Visit {
   int rows_, place_ = 0, albums_ = 0;
   std::map<Text, std::vector<Text>> unfinished_;  // names, by what is wrong with them
   bool found_any_ = false;
-  std::atomic<int> too_large_ = 0;  // pictures that stayed without marks for that
-  Text remark_;                     // the latest one
+  std::atomic<int> left_undone_ = 0;  // pictures without the marks that were asked: too large, or damaged
+  Text remark_;                       // the latest one
 
   // Of the album at hand:
   Path folder_;

@@ -131,7 +131,7 @@ Text AlbumRun::remarks() const {
   for (const auto& [flaw, albums] : unfinished_)
     text += std::to_string(albums.size()) + "个相册" + flaw + "（" + first_of(albums) + "）" +
             (flaw == incomplete ? "，再次下载可以补全。" : "。");
-  if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印。";
+  if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印。";
   if (outcome.disk_full)
     text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(settings().options.save_folder)) + "。";
   text += remark_;

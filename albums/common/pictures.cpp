@@ -132,7 +132,7 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
   fetched.came = md5(fetched.answer.body);
   if (file.made.empty()) return fetched;
   Marked copy = marked(std::move(fetched.answer.body), settings().watermark, PictureKind::main, file.words);
-  too_large_ += copy.too_large;
+  left_undone_ += copy.left_undone;
   fetched.answer.body = std::move(copy.bytes);
   return fetched;
 }

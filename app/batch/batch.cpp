@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr View welcome = "欢迎使用\r\n\r\nKolvane", gaps_table = "缺少文件.xls";
+constexpr View welcome = "欢迎使用\r\n\r\nKolvane", problems_head = "文件夹\t网址\t问题";
 
 bool wants_pictures(const Options& o) {
   return o.main_pictures || o.description_pictures || o.other_pictures || o.sku_pictures ||
@@ -116,7 +116,7 @@ void Batch::start(View list) {
 
   known_ = 0;
   failed_.clear();
-  with_gaps_ = too_large_ = 0;
+  with_gaps_ = left_undone_ = 0;
   latest_problem_.clear();
   if (settings.store.batch.skips_history) {
     Unknown unknown = without_known(pending, history_.links());
@@ -133,6 +133,7 @@ void Batch::start(View list) {
       static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(), is_subfolder_line));
   remove_temporary_files_in(settings.options.save_folder);
   if (!make_batch_folder(settings)) return;
+  problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
   if (run_.list_lines != lines(list)) world_.window.list(pending);
   albums_.clear();
   tables_ = std::make_unique<BatchTables>();
@@ -214,6 +215,7 @@ void Batch::begin_link(View line) {
   if (job.route.album) {
     world_.window.status("（" + run_.link_number_text + "）这是又拍相册，请用又拍相册下图功能");
     albums_.emplace_back(line);
+    note_problem("这是又拍相册，请用又拍相册下图功能");
     ++run_.items_done;
     return go_on_after_pause(1);
   }
@@ -225,14 +227,8 @@ void Batch::run_item(const Job& job) {
   HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
   worker_ = std::async(std::launch::async, [this, worker = job.worker, &user, stop = stop_.get_token()] {
     Outcome outcome;
-    try {
-      const BatchBehaviourSettings options = host_->settings().store.batch;
-      if (options.frees_memory) release_memory();
-      if (!options.keeps_cookies) world_.pages.forget();
-      outcome = worker({{*host_, world_.http, user, stop}, folders_, *tables_, run_});
-    } catch (...) {
-      host_->status("（" + run_.link_number_text + "）下载时出错了！");
-    }
+    do outcome = try_item(worker, user, stop);
+    while (!outcome.finished() && waited_for_network(stop));
     host_->post([this, outcome] {
       item_runs_ = false;
       item_ended(outcome);
@@ -240,17 +236,49 @@ void Batch::run_item(const Job& job) {
   });
 }
 
+Outcome Batch::try_item(Worker worker, Pages& user, const std::stop_token& stop) {
+  try {
+    const BatchBehaviourSettings options = host_->settings().store.batch;
+    if (options.frees_memory) release_memory();
+    if (!options.keeps_cookies) world_.pages.forget();
+    network_.begin_anew();
+    return worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
+  } catch (...) {
+    host_->status("（" + run_.link_number_text + "）下载时出错了！");
+    return {};
+  }
+}
+
+// While nothing at all answers, the next links would only fail, too.
+bool Batch::waited_for_network(const std::stop_token& stop) {
+  bool waited = false;
+  for (; network_.is_away(stop) && !stop.stop_requested(); waited = true) {
+    host_->status("（" + run_.link_number_text + "）网络断开了，正在等待，恢复后会自动继续……");
+    host_->pause(std::chrono::seconds(2), stop);
+  }
+  if (waited) tables_ = std::make_unique<BatchTables>();  // the link's new rows take the place of its others
+  return waited && !stop.stop_requested();
+}
+
 void Batch::item_ended(const Outcome& outcome) {
   const Settings settings = host_->settings();
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
   const bool whole = outcome.finished() && outcome.failed == 0;
+  const bool failed = !outcome.finished() && state_ == BatchState::running;
   if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
-  if (outcome.finished() && !whole) note_gaps(settings.options.save_folder);
-  too_large_ += outcome.too_large;
+  if (whole) tables_->drop_rows(problems_, problems_head, http_form(run_.current_link));
+  if (failed || (outcome.finished() && !whole)) {
+    Text problem = host_->shown();
+    for (const Text& file : outcome.missing)
+      problem += (&file == &outcome.missing[0] ? "缺少：" : "、") + file;
+    note_problem(problem);
+  }
+  with_gaps_ += outcome.finished() && !whole;
+  left_undone_ += outcome.left_undone;
   if (outcome.finished()) {
     if (settings.store.batch.skips_history) history_.add(item_address(line));
     if (settings.options.remove_finished_links) world_.window.remove_line(line);
-  } else if (state_ == BatchState::running) {
+  } else if (failed) {
     failed_.push_back(line);
   }
   world_.window.progress(0);
@@ -264,13 +292,13 @@ void Batch::item_ended(const Outcome& outcome) {
 }
 
 // In a table beside the products: links may leave the list, and the program may end with the batch.
-void Batch::note_gaps(const Path& save_folder) {
-  ++with_gaps_;
+void Batch::note_problem(View problem) {
   const Text& link = run_.current_link;
-  const Path place = folders_.find_below(run_.items_folder(save_folder), link).value_or(Path());
-  const Text row = table_row({to_text(place.filename()), http_form(link), host_->shown()});
-  if (!tables_->add_rows(run_.folder(save_folder) / to_path(gaps_table), "文件夹\t网址\t问题", row))
-    latest_problem_ = "“" + Text(gaps_table) + "”无法写入！";
+  const Path items = run_.items_folder(host_->settings().options.save_folder);
+  const Path place = folders_.find_below(items, link).value_or(Path());
+  const Text row = table_row({to_text(place.filename()), http_form(link), Text(problem)});
+  if (!tables_->add_rows(problems_, problems_head, row))
+    latest_problem_ = "“" + to_text(problems_.filename()) + "”无法写入！";
 }
 
 void Batch::end_of_list() {
@@ -304,10 +332,12 @@ void Batch::end(View how) {
 Text Batch::failures() const {
   Text text;
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
-  if (with_gaps_ > 0)
-    text += std::to_string(with_gaps_) + "个链接缺少部分文件，见保存位置里的“" + Text(gaps_table) + "”。";
+  if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
+  if (!text.empty())
+    text += "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" +
+            to_text(problems_.filename()) + "”。";
   if (!albums_.empty()) text += std::to_string(albums_.size()) + "个又拍相册没有下载，请用又拍相册下图功能。";
-  if (too_large_ > 0) text += std::to_string(too_large_) + "张图片太大，没有加水印或缩小。";
+  if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印或缩小。";
   return text;
 }
 

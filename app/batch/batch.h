@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "app/batch/history.h"
+#include "app/batch/network.h"
 #include "platform/desktop.h"
 #include "sites/routes.h"
 #include "visit/helpful_user.h"
@@ -75,14 +76,17 @@ class Batch {
   void begin_subfolder(View name);
   void begin_link(View line);
   void run_item(const Job&);
+  Outcome try_item(Worker, Pages&, const std::stop_token&);
+  bool waited_for_network(const std::stop_token&);
   void item_ended(const Outcome&);
-  void note_gaps(const Path& save_folder);
+  void note_problem(View problem);
   void end_of_list();
   void end(View how);
   Text failures() const;
   void set_state(BatchState);
 
   World world_;
+  Network network_{world_.http};
   std::shared_ptr<Host> host_;  // what is posted is dropped once this is gone
   History history_;
   FolderBook folders_;
@@ -93,7 +97,8 @@ class Batch {
   int known_ = 0;
   std::vector<Text> failed_;  // lines of the list
   int with_gaps_ = 0;         // finished links that lack files
-  int too_large_ = 0;         // pictures without the marks or the width that the user wants
+  int left_undone_ = 0;       // pictures without the marks or the width that the user wants
+  Path problems_;             // the table that tells what went wrong
   Text latest_problem_;
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts

@@ -190,7 +190,8 @@ Text SavedList::load() {
 
 bool SavedList::save(View list) {
   const Text bytes = with_line_ends(list);
-  if (!readable_ || !write_file(file_, bytes)) return false;
+  const bool saved = readable_ && (write_file(file_, bytes) || read_file(file_) == bytes);
+  if (!saved) return false;
   stamp_ = sha256(bytes);
   remove_file(finished_file_);
   return true;

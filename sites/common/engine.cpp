@@ -87,8 +87,8 @@ void save_videos(Work& work, const KindStep& step) {
   for (const Video& video : step.videos(work)) {
     if (video.url.empty() || !work.going()) continue;
     if (contains(video.url, ".m3u8", Case::any)) {  // only a list of the film's pieces
-      work.counter("视频是分段播放的，无法下载");
       ++work.outcome.failed;
+      work.outcome.missing.emplace_back("视频（是分段播放的，无法下载）");
       continue;
     }
     work.counter(step.video_status);
@@ -116,6 +116,7 @@ void save_kind(Work& work, const KindStep& step) {
   const bool usual = step.kind == Kind::main || step.kind == Kind::sku || step.kind == Kind::description;
   if (wanted || usual) work.begin_step(step.status);
   if (!wanted || !work.going()) return;
+  work.at_work = kind_title(work.settings(), step.kind);
   work.folder(step.kind);  // there even when nothing comes
   save_videos(work, step);
   if (describe) save_description(work);
@@ -171,6 +172,7 @@ void run_steps(Item& item) {
   };
   for (const KindStep& step : steps) {
     save_kind(work, step);
+    work.at_work.clear();
     work.lacks_answer = false;
   }
   if (is_empty_article(work)) return give_up_without_pictures(work);

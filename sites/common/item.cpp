@@ -73,7 +73,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
     if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
       reading.text = relayed;
   }
-  if (reading.text.empty() && !told) missed(reading.answer, lacking);
+  if (reading.text.empty() && !told) missed(reading.answer, lacking, work.at_work);
   told |= lacking != Lacking::is_fine;
   work.lacks_answer |= reading.text.empty() && lacking != Lacking::is_fine;
   return reading.text;
@@ -130,7 +130,7 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
   };
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
     if (!answer.ok()) {
-      missed(answer);
+      missed(answer, Lacking::holds, files[i].name);
     } else {
       const auto& [known, temporary] = copies[i];
       saved += known ? work().rename(*known, files[i].folder, files[i].name)

@@ -62,7 +62,7 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
 struct Fetched {
   Answer answer{.status = 200};
   EarlierFile file{};
-  bool too_large = false;  // to be changed as the user wants
+  bool left_undone = false;  // of what the user wants
 };
 
 struct Wanted {
@@ -119,13 +119,18 @@ class PictureStep {
           return !orders_.only_first || results.back().file.empty();
         });
     const bool none_came = std::ranges::all_of(results, &Path::empty, &SavedPicture::file);
-    for (const auto& [host, answer] : unsure_)
-      if (none_came || gave_pictures(host) || std::ranges::count(unsure_, host, &Unsure::first) > 1)
-        work_.missed(answer);
+    for (const auto& [host, picture, answer] : unsure_)
+      if (none_came || gave_pictures(host) || std::ranges::count(unsure_, host, &Unsure::host) > 1)
+        miss(*picture, answer);
     return results;
   }
 
  private:
+  void miss(const Wanted& wanted, const Answer& answer) {
+    const Text kind = gallery_ ? gallery_->colour : work_.at_work;
+    work_.missed(answer, Lacking::holds, kind + "第" + std::to_string(wanted.place) + "张");
+  }
+
   std::vector<Wanted> choose(const std::vector<RemotePicture>& list) {
     std::vector<Wanted> chosen;
     std::unordered_set<Text> seen;
@@ -211,15 +216,16 @@ class PictureStep {
     fetched.file.made = made(marks);
     if (fetched.file.made.empty() && !measures()) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
+    fetched.left_undone = !picture && !fetched.file.made.empty();
     if (!picture) return;
     const auto widest = [&](Orders::Scale when) { return orders_.scale == when ? orders_.widest : 0; };
     picture->resize_to_width(widest(Orders::Scale::first));
     apply_marks(*picture, marks, kind_, work_.mark_words(), widest(Orders::Scale::before_logo));
     picture->resize_to_width(widest(Orders::Scale::last));
-    fetched.too_large = picture->too_large();
     fetched.file.width = picture->width();
     fetched.file.height = picture->height();
     fetched.answer.body = picture->bytes();
+    fetched.left_undone = picture->left_undone();
   }
 
   SavedPicture handle(const Wanted& wanted, Fetched& fetched) {
@@ -242,10 +248,10 @@ class PictureStep {
     // A description also shows counters and other things that are no pictures of goods.
     const bool is_sure = was_there || kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
     if (!fetched.answer.ok() && !is_sure) {
-      if (fetched.answer.try_later()) unsure_.emplace_back(host_of(picture.url), fetched.answer);
+      if (fetched.answer.try_later()) unsure_.push_back({host_of(picture.url), &wanted, fetched.answer});
       return saved;
     }
-    if (!fetched.answer.ok()) work_.missed(fetched.answer);
+    if (!fetched.answer.ok()) miss(wanted, fetched.answer);
     if (fetched.answer.ok() || was_there) sort_in(saved, wanted, fetched);
     work_.advance(orders_.progress);
     work_.saved.push_back(saved);
@@ -264,7 +270,7 @@ class PictureStep {
       saved.repeated = true;
       if (kind_ == Kind::description) work_.counter("过滤重复的图片");
     } else {
-      work_.outcome.too_large += fetched.too_large;
+      work_.outcome.left_undone += fetched.left_undone;
       work_.digests[{kind_, file.came}] = saved.file;
     }
     // Its earlier file may be known by an equal picture's address now.
@@ -341,7 +347,11 @@ class PictureStep {
   std::unordered_set<Text> came_{};  // what earlier runs kept of this list
   // What did not come though a later try may bring it. An address without an ending may be no picture's: that
   // shows by what else came.
-  using Unsure = std::pair<Text, Answer>;
+  struct Unsure {
+    Text host;
+    const Wanted* picture;
+    Answer answer;
+  };
   std::vector<Unsure> unsure_{};
 };
 

@@ -156,7 +156,7 @@ class ReviewStep {
       item_.save({file.address, folder_, name_of(file)});
       return;
     }
-    if (!answer.ok()) return work_.missed(answer);
+    if (!answer.ok()) return work_.missed(answer, Lacking::holds, work_.at_work + file.name);
     EarlierFile kept{.kind = Kind::review, .url = file.address, .came = md5(answer.body)};
     if (answer.body.size() <= least_picture) {
       work_.earlier.add(kept);
@@ -182,5 +182,6 @@ void save_reviews(Item& item) {
   Work& work = item.work();
   if (!work.site.reviews.page || !work.run.host.settings().options.review_pictures) return;
   work.begin_step("正在下载评论图……");
+  work.at_work = kind_title(work.settings(), Kind::review);
   if (work.going()) ReviewStep(item).run();
 }

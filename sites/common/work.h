@@ -24,6 +24,7 @@ struct Work : Item {
   Text mark_title{};  // in the marks on pictures
 
   int position = 0;                                 // of the progress bar
+  Text at_work{};                                   // the kind, as its folder is called
   std::size_t listed = 0;                           // pictures of the kind at work
   std::int64_t serial = 1;                          // of numbered names
   std::map<Kind, int> kept{};                       // pictures so far

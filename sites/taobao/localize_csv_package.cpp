@@ -162,10 +162,13 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
     for (std::size_t k = 0; k < picture.copies.size(); ++k)
       if (made.answer.ok())
         keep(row, picture, picture.copies[k], made.copies.empty() ? Bytes{} : made.copies[k].bytes);
-    work.outcome.too_large += !made.copies.empty() && made.copies.back().too_large;
+    work.outcome.left_undone += !made.copies.empty() && made.copies.back().left_undone;
     if (!made.copies.empty()) work.count_new_file();
     // A page behind an address that only might have been a picture's is no failure.
-    if (!made.answer.ok() && made.answer.end != Answer::End::no_media) work.missed(made.answer);
+    if (!made.answer.ok() && made.answer.end != Answer::End::no_media) {
+      const Path place = picture.copies.back().folder / to_path(picture.copies.back().name);
+      work.missed(made.answer, Lacking::holds, to_text(place.lexically_relative(row.folder.parent_path())));
+    }
     return work.going();
   });
 }
@@ -350,6 +353,7 @@ std::vector<std::size_t> items_of(const CsvFile& package, Outcome& outcome) {
       items.push_back(i);
     } else if (!is_empty) {
       ++outcome.failed;
+      outcome.missing.push_back("数据包第" + std::to_string(i + 1) + "行");
     }
   }
   return items;

@@ -136,17 +136,21 @@ TEST_F(BatchTest, MixedList) {
       "http://img.a.cn/shop.css?v=3\n",
       *http);
 
-  const std::vector<std::string> expected{"1.jpg", "1_2.jpg", gbk_to_utf8("女装-春季/2.png"),
-                                          gbk_to_utf8("女装-春季/2_2.png"), gbk_to_utf8("男装/shop.css")};
+  const std::vector<std::string> expected{"1.jpg",
+                                          "1_2.jpg",
+                                          gbk_to_utf8("女装-春季/2.png"),
+                                          gbk_to_utf8("女装-春季/2_2.png"),
+                                          gbk_to_utf8("男装/shop.css"),
+                                          gbk_to_utf8("缺少文件.xls")};
   EXPECT_EQ(files(), expected);
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
-  EXPECT_EQ(
-      gbk_to_utf8(window.statuses.back()),
-      gbk_to_utf8(
-          "（7/7）1个链接下载失败，已在地址框中标出。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
-          "（6/7）文件下载失败！"));
+  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
+            gbk_to_utf8("（7/"
+                        "7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件."
+                        "xls”。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
+                        "（6/7）文件下载失败！"));
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
@@ -161,18 +165,44 @@ TEST_F(BatchTest, MixedList) {
             gbk_to_utf8("（1/1）1个又拍相册没有下载，请用又拍相册下图功能。"));
 }
 
-// Their links leave the list.
-TEST_F(BatchTest, ATableNamesTheProductsThatLackFiles) {
+// The program may end with the batch, and finished links leave the list.
+TEST_F(BatchTest, ATableTellsWhatWentWrong) {
   TestShop shop("daling");
   shop.answer("img.daling.com/a_800x800.jpg", {.status = 404});
+  shop.answer("img.a.cn/1.jpg", {.status = 404});
   const auto http = make_http();
   settings.options.remove_finished_links = settings.store.batch.no_dated_folder = true;
-  run("https://www.daling.com/detail-5.html?data-gid=5\nhttp://img.a.cn/1.jpg", *http);
-  EXPECT_TRUE(window.box.empty());
+  const Text item = "https://www.daling.com/detail-5.html?data-gid=5", album = "http://me.yupoo.com/albums/5";
+  const Text gap =
+      "5_Kolvane_红色／白色连衣裙\thttp://www.daling.com/detail-5.html?data-gid=5\t"
+      "（1/3）有1个文件下载失败！缺少：主图第1张\r\n";
+  const Text other = "\t" + album + "\t这是又拍相册，请用又拍相册下图功能\r\n";
+  const auto table = [&] {
+    return gbk_to_utf8(read_file(folder / "save" / to_path("缺少文件.xls")).value_or(""));
+  };
+  run(item + "\nhttps://img.a.cn/1.jpg\n" + album, *http);
+  EXPECT_EQ(window.box, (std::vector<Text>{"https://img.a.cn/1.jpg", album}));
   EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少部分文件")) << gbk_to_utf8(window.statuses.back());
-  EXPECT_EQ(gbk_to_utf8(read_file(folder / "save" / to_path("缺少文件.xls")).value_or("")),
-            gbk_to_utf8("文件夹\t网址\t问题\r\n5_Kolvane_红色／白色连衣裙\thttp://www.daling.com/"
-                        "detail-5.html?data-gid=5\t（1/2）有1个文件下载失败！\r\n"));
+  EXPECT_EQ(table(), gbk_to_utf8("文件夹\t网址\t问题\r\n" + gap +
+                                 "\thttp://img.a.cn/1.jpg\t（2/3）文件下载失败！\r\n" + other));
+
+  shop.answer("img.a.cn/1.jpg", {.body = "picture", .type = "image/jpeg"});
+  run("https://img.a.cn/1.jpg", *http);
+  EXPECT_EQ(table(), gbk_to_utf8("文件夹\t网址\t问题\r\n" + gap + other));
+}
+
+TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
+  struct Outage : FakeHttp {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      if (++requests < 10 || contains(request.url, "dead.cn")) return {.end = Answer::End::broken};
+      return FakeHttp::send(request, stop, into);
+    }
+    int requests = 0;
+  } http;
+  run("http://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
+  EXPECT_EQ(window.marked, std::vector<Text>{"http://dead.cn/2.jpg"});
+  EXPECT_TRUE(
+      std::ranges::any_of(window.statuses, [](const Text& text) { return contains(text, "网络断开了"); }));
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
@@ -208,15 +238,17 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   settings.options.remove_finished_links = true;
   run("http://a.cn/throw.jpg\nhttp://a.cn/2.jpg\n");
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/throw.jpg"});
-  ASSERT_EQ(files().size(), 1u);
+  ASSERT_EQ(files().size(), 2u);  // and the table of what went wrong
   EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
+  const Text place = utf8_to_gbk(files()[0].substr(0, files()[0].find('/')));
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（2/2）1个链接下载失败，已在地址框中标出。最近的问题：（1/2）下载时出错了！"));
+            gbk_to_utf8("（2/2）1个链接下载失败，已在地址框中标出。原因见文件夹“" + place +
+                        "”里的“缺少文件.xls”。最近的问题：（1/2）下载时出错了！"));
 
   settings.options.remove_finished_links = false;
   run("http://a.cn/1.jpg\nhttp://a.cn/throw.jpg\nhttp://a.cn/3.jpg\nhttp://b.cn/throw.jpg\n");
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（4/4）2个链接下载失败，已在地址框中标出。最近的问题：（4/4）下载时出错了！"));
+  EXPECT_TRUE(window.statuses.back().starts_with("（4/4）2个链接下载失败，已在地址框中标出。"));
+  EXPECT_TRUE(window.statuses.back().ends_with("最近的问题：（4/4）下载时出错了！"));
   EXPECT_EQ(window.marked, (std::vector<Text>{"http://a.cn/throw.jpg", "http://b.cn/throw.jpg"}));
 }
 
@@ -232,7 +264,8 @@ TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
   make_folders(folder / "data" / "folders.txt");  // can't be written, as on a full disk
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
-  EXPECT_EQ(files(), std::vector<std::string>{});
+  ASSERT_EQ(files().size(), 1u);
+  EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("缺少文件.xls")));
   EXPECT_TRUE(contains(window.statuses.back(), "磁盘空间不足"));
   EXPECT_EQ(window.box.size(), 2u);
   EXPECT_EQ(window.messages.size(), 1u);

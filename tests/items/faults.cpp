@@ -234,7 +234,7 @@ TEST(Faults, APictureTooLargeToBeChangedIsTold) {
   ItemWorld world;
   plain(world).wishes.store.pictures.limits_main = true;
   const Outcome outcome = world.run(test_site(), link);
-  EXPECT_EQ(outcome.too_large, 1);
+  EXPECT_EQ(outcome.left_undone, 1);
   EXPECT_TRUE(outcome.finished());
 }
 
