@@ -12,6 +12,7 @@
 #include "platform/browser/page_service.h"
 #include "platform/browser/setup.h"
 #include "platform/gui/assistive_tools.h"
+#include "platform/gui/desktop_proxy.h"
 #include "platform/gui/end_signals.h"
 #include "platform/gui/qt_desktop.h"
 #include "platform/gui/single_instance.h"
@@ -41,6 +42,7 @@ void load_translation(QTranslator& translator) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  use_desktop_proxy();
   prepare_browser();
   welcome_assistive_tools();
   QApplication application(argc, argv);

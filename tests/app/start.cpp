@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "platform/gui/desktop_proxy.h"
 #include "platform/gui/shortcut.h"
 #include "platform/gui/single_instance.h"
 #include "tests/support/temporary_folder.h"
@@ -28,6 +29,20 @@ TEST(Start, WhatAnEarlierProgramLeftNeverKeepsTheNextAway) {
     write_file(folder / "running", left);
     EXPECT_TRUE(SingleInstance(folder.path()).claim([] {})) << left;
   }
+}
+
+TEST(Start, TheDesktopsProxyIsUsedUnlessTheUserNamesOne) {
+  const TemporaryFolder home;
+  write_file(home / "kioslaverc", "[Proxy Settings]\nProxyType=1\nhttpsProxy=http://proxy.firm 8080\n");
+  const std::pair<const char*, QByteArray> variables[] = {{"XDG_CONFIG_HOME", home.path().c_str()},
+                                                          {"XDG_CURRENT_DESKTOP", "KDE"}};
+  for (const auto& [name, value] : variables) qputenv(name, value);
+  for (const QByteArray own : {"", "http://own:80"}) {
+    own.isEmpty() ? qunsetenv("https_proxy") : qputenv("https_proxy", own);
+    use_desktop_proxy();
+    EXPECT_EQ(qgetenv("https_proxy"), own.isEmpty() ? "http://proxy.firm:8080" : own);
+  }
+  for (const char* name : {"XDG_CONFIG_HOME", "XDG_CURRENT_DESKTOP", "https_proxy"}) qunsetenv(name);
 }
 
 TEST(Start, LauncherRunsTheProgramWhateverItsFolderIsCalled) {
