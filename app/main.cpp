@@ -75,7 +75,7 @@ int main(int argc, char** argv) {
                        address);
   };
   MainWindow window({*http, pages, desktop, preferences, data_folder(), show_browser});
-  on_end_asked(&window, [&window] { window.quit(); });
+  on_end_asked(&window, [&window] { window.end(); });
   QDir::setCurrent(QDir::homePath());  // where dialogs begin
   shown = &window;
   window.show();

@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QDir>
+#include <QMessageBox>
 #include <QStandardPaths>
 #include <QToolTip>
 #include <QWindow>
@@ -105,6 +106,7 @@ void MainWindow::show_options() {
   std::error_code ignored;
   if (!std::filesystem::is_directory(options.save_folder, ignored))
     preferences_.absent_folder = std::exchange(options.save_folder, first_save_folder());
+  if (!preferences_.absent_folder.empty()) remark(absence());
   form_->编辑框2->setText(path_to_qstring(options.save_folder));
   const int skin = static_cast<int>(number(preferences_.file.read("Kolvane", "皮肤")));
   form_->编辑框77->setValue(skin >= 1 && skin <= skin_count ? skin : standard_skin);
@@ -160,6 +162,7 @@ void MainWindow::connect_options() {
     connect(box, &QAbstractButton::toggled, this, [this, box = box] { box_toggled(box); });
   connect(form_->组合框1, &QComboBox::currentTextChanged, this, &MainWindow::read_options);
   connect(form_->编辑框2, &QLineEdit::textChanged, this, [this] {
+    withdraw(absence());
     preferences_.absent_folder.clear();
     read_options();
   });
@@ -241,6 +244,11 @@ void MainWindow::tell_whether_saved(bool saved, View what, const Path& folder) {
 
 void MainWindow::show_pause() {
   form_->分组框5->setTitle(QStringLiteral("批量下载速度：%1毫秒").arg(form_->滑块条1->value()));
+}
+
+Text MainWindow::absence() const {
+  return "保存位置“" + to_text(preferences_.absent_folder) +
+         "”现在打不开，图片会保存到您的图片文件夹。请检查磁盘是否接好，再重新启动软件。";
 }
 
 void MainWindow::connect_list() {
@@ -405,6 +413,17 @@ void MainWindow::ask_how_to_close(bool closing) {
 }
 
 void MainWindow::quit() {
+  list_writer_.waitForDone();
+  if (quitting_ || saved_list_.save(list_from_qstring(form_->编辑框4->toPlainText()))) return end();
+  show_up();
+  ask(this, QStringLiteral("Tarnell提醒您："),
+      QStringLiteral("网址列表无法保存，现在关闭会丢失新加的链接！请先清理磁盘，或者把链接复制到别处。\n\n仍"
+                     "然要关闭吗？"),
+      [this] { end(); });
+  findChildren<QMessageBox*>().last()->setDefaultButton(QMessageBox::No);  // Enter loses nothing
+}
+
+void MainWindow::end() {
   if (std::exchange(quitting_, true)) return;
   delete stitch_window_;
   store_size();

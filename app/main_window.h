@@ -25,7 +25,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   ~MainWindow() override;
   void wait_for_user(bool now);  // in a window of the built-in browser
   void show_up();                // in front of other windows, also when it was hidden
-  void quit() override;          // in order: the list and the settings are kept, the running item ends
+  void quit() override;          // asks first when links would be lost
+  void end();                    // in order: the list and the settings are kept, the running item ends
   // After the event loop: false when the running item didn't end in time.
   bool finish();
   const Path& next_program() const { return next_program_; }  // a newer version, to be started at the end
@@ -70,6 +71,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   bool save_settings();
   void tell_whether_saved(bool saved, View what, const Path& folder);
   void show_pause();
+  Text absence() const;  // tells that the disk of the save folder isn't there
 
   void start_or_stop();
   void empty_list_asked();

@@ -77,10 +77,16 @@ class MainWindowTest : public testing::Test {
 
 TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
   make_folders(folder / "other");
+  const auto ticks = [](const Started& program) {
+    std::map<std::u16string, bool> all;
+    for (const QAbstractButton* box : program.window.findChildren<QAbstractButton*>())
+      if (box->isCheckable()) all[box->objectName().toStdU16String()] = box->isChecked();
+    for (const char16_t* of_this_day : {u"选择框14", u"选择框15", u"选择框19"}) all.erase(of_this_day);
+    return all;
+  };
   Started first(folder);
-  first.button(u"选择框12").click();
-  first.button(u"选择框1").click();
-  first.button(u"单选框1").click();
+  const auto usual = ticks(first);
+  for (const auto& [name, on] : usual) first.button(name.c_str()).toggle();
   first.get<QComboBox>(u"组合框1").setCurrentText(QStringLiteral("乘"));
   first.get<QLineEdit>(u"编辑框6").setText(QStringLiteral("-1.5"));
   first.get<QSlider>(u"滑块条1").setValue(700);
@@ -90,10 +96,8 @@ TEST_F(MainWindowTest, OptionsAreTheSameAfterARestart) {
   wait_until([&] { return SettingsFile(folder / "config/qvmo_set.ini").read("Kolvane", "皮肤") == "6"; });
 
   Started next(folder);
-  EXPECT_TRUE(next.on(u"选择框12"));
-  EXPECT_FALSE(next.on(u"选择框1"));
-  EXPECT_TRUE(next.on(u"单选框1"));
-  EXPECT_FALSE(next.on(u"单选框2"));
+  EXPECT_EQ(ticks(next), ticks(first));
+  EXPECT_NE(ticks(next), usual);
   EXPECT_EQ(next.get<QComboBox>(u"组合框1").currentText(), QStringLiteral("乘"));
   EXPECT_EQ(next.get<QLineEdit>(u"编辑框6").text(), QStringLiteral("1.5"));
   EXPECT_EQ(next.get<QSlider>(u"滑块条1").value(), 700);
@@ -200,6 +204,7 @@ TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   {
     Started program(folder);
     EXPECT_NE(program.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
+    EXPECT_TRUE(contains(program.status(), to_text(folder / "save")));
     program.button(u"选择框6").click();
     program.window.quit();
   }
@@ -410,6 +415,18 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
     EXPECT_EQ(program.window.isHidden(), then == Then::quits) << remembered << batch_runs;
     EXPECT_TRUE(program.window.finish());
   }
+}
+
+TEST_F(MainWindowTest, LinksThatCannotBeSavedHoldTheWindow) {
+  Started program(folder);
+  program.preferences.store.batch.关闭方式 = "b";
+  make_folders(folder / "data/url.txt");  // can't be written, as on a full disk
+  program.box().setPlainText(QStringLiteral("http://a.com/1"));
+  program.window.close();
+  auto* question = qobject_cast<QMessageBox*>(program.dialog());
+  ASSERT_TRUE(question && program.window.isVisible());
+  question->button(QMessageBox::Yes)->click();
+  EXPECT_TRUE(program.window.isHidden());
 }
 
 TEST_F(MainWindowTest, EveryAlbumSiteHasItsEntryInTheMenu) {
