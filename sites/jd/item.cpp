@@ -104,7 +104,8 @@ void export_data_package(Item& item) {
 const Text& jd_ask(Item& item, View kind, const Request& request, const Marks& marks, Lacking lacking) {
   static const Text none;
   Text& refused = item.value(kind);
-  if (!refused.empty() && refused != request.url) return none;
+  const bool is_own = contains(request.url, item.id);  // its answer is needed again, and known
+  if (!refused.empty() && refused != request.url && !is_own) return none;
   const Text& answer = item.ask(request, marks, lacking);
   if (item.may_answer_later(request.url)) refused = request.url;
   return answer;

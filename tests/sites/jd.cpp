@@ -138,20 +138,24 @@ TEST(Jd, WhatIsGoneIsToldAndTheFirstRefusalSpeaksForTheOthers) {
   EXPECT_EQ(shop.requests_for(other_film), 1) << "asked in vain";
 }
 
-TEST(Jd, GoodsFromAbroadHaveAPageForPhonesOfTheirOwn) {
+TEST(Jd, GoodsFromAbroadComeFromTheirOwnPageForPhonesThoughColoursAreRefused) {
+  const Text phones = "mitem.jd.hk/product/";
   TestShop shop("none");
-  shop.page("item.jd.hk/8.html", "<title>京东国际</title><script>pageConfig = {}</script>");
-  shop.page(
-      "mitem.jd.hk/product/8.html",
-      R"(_itemOnly = ({"item":{"skuName":"茶","image":["jfs/a.jpg"],"newColorSize":[{"1":"红","2":"大",)"
-      R"("imagePath":"jfs/r.jpg","skuId":"8"},{"1":"绿","2":"大","imagePath":"jfs/g.jpg"}],},}))");
-  shop.page("in.m.jd.com/product/graphext/8.html", "<p style='background-image:url(//a.com/d.jpg.dpg)'>");
+  shop.page("item.jd.hk/800.html", "<title>京东国际</title><script>pageConfig = {}</script>");
+  shop.page(phones + "800.html",
+            R"(_itemOnly = ({"item":{"skuName":"茶","image":["jfs/a.jpg"],"newColorSize":[)"
+            R"({"1":"红","2":"大","imagePath":"jfs/r.jpg","skuId":"800"},)"
+            R"({"1":"绿","2":"大","imagePath":"jfs/g.jpg","skuId":"801"},)"
+            R"({"1":"白","2":"大","imagePath":"jfs/w.jpg","skuId":"802"}],},}))");
+  for (const Text id : {"801", "802"}) shop.page(phones + id + ".html", "<title>京东验证</title>");
+  shop.page("in.m.jd.com/product/graphext/800.html", "<p style='background-image:url(//a.com/d.jpg.dpg)'>");
   ItemWorld world;
   world.wishes.options.review_pictures = false;
-  EXPECT_TRUE(world.run(download_jd_item, "https://item.jd.hk/8.html").finished());
+  EXPECT_FALSE(world.run(download_jd_item, "https://item.jd.hk/800.html").finished());
+  EXPECT_EQ(shop.requests_for(phones + "802.html"), 0);
   for (const View file :
-       {"茶/主图/1.jpg", "茶/属性图/1_红/001红.jpg", "茶/属性图/2_绿.jpg", "茶/细节图/0001.jpg"})
-    EXPECT_TRUE(world.files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
+       {"主图/1.jpg", "属性图/1_红/001红.jpg", "属性图/3_白.jpg", "手机详情页/800_1.jpg", "细节图/0001.jpg"})
+    EXPECT_TRUE(world.files().contains(gbk_to_utf8("茶/" + Text(file)))) << gbk_to_utf8(file);
 }
 
 TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
