@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "sites/taobao/main_pictures.h"
 #include "sites/taobao/page_cuts.h"
 #include "sites/taobao/scripted_item.h"
 
@@ -109,6 +110,9 @@ std::vector<SaleValue> with_pictures(std::vector<SaleValue> colours) {
 
 std::vector<SaleValue> shown_colours(View page, View link) {
   if (auto scripted = scripted_item(page)) return with_pictures(std::move(scripted->values));
+  // What scripts built around an item may look like any list.
+  if (listed_gallery(page).pictures.empty() && !main_gallery(page).pictures.empty())
+    return with_pictures(scripted_colours(page));
   // These signs mean other things, too.
   Text text = replace(page, "tb-img-alias", "");
   if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");

@@ -176,6 +176,9 @@ Text item_title(View page) {
 
 double item_price(View page) {
   if (const auto scripted = scripted_item(page)) return number(scripted->price);
+  // Newer pages of 1688 have other items' prices, too.
+  if (const double price = number(json_value(json_value(page, "currentPrices"), "price")); price > 0)
+    return price;
   for (const PriceForm& form : price_forms) {
     if (form.on_tmall && !contains(page, "//mdskip.")) continue;
     const Text told = piece(page, form.begin, form.end);
@@ -209,6 +212,9 @@ Text food_facts(View page) {
   const auto add = [&](View key, View value) { facts.append(key).append(":").append(value) += ';'; };
   for (const auto& [mark, key] : food_forms)
     if (contains(page, mark)) add(key, text_between_markers(page, mark, "</"));
+  for (const auto& [name, value] : item_facts(page))
+    for (const auto& [mark, key] : food_forms)
+      if (mark == ">" + name + "：") add(key, value);
   const Text made = without_blanks(piece(page, "生产日期:", "</"));
   if (contains(made, "至")) {
     add("product_date_start", before(made, "至"));

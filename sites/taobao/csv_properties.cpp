@@ -91,7 +91,7 @@ Text sku_props(View page, const Options& price_rule) {
   Text props;
   for (const auto& [choices, price] : skus) {
     const std::vector<Text> ids = property_list(choices);
-    if (price.empty() || ids.empty()) continue;
+    if (number(price) <= 0 || ids.empty()) continue;
     props += apply_price_arithmetic(number(price), price_rule.price_operation, price_rule.price_operand);
     props += ":100::";
     for (const Text& id : ids) props += id + ";";

@@ -81,6 +81,9 @@ std::vector<Video> main_videos(Item& item) {
     for (const Text& film : scripted->films) films.push_back(item_video(item, film, "_A"));
     return films;
   }
+  // Newer pages of 1688 have other items' films, too.
+  if (const Text own = json_value(json_value(item.page, "gallery"), "videoUrl"); !own.empty())
+    return {item_video(item, own, "_A")};
   Text id = piece(item.page, "\"videoId\":\"", "\"");
   if (id.empty()) id = page_value(item.page, "imgVedioID");
   Text address = id.size() > 3 ? alibaba_video(item, "video", id) : json_value(item.page, "videoUrl");
@@ -142,7 +145,9 @@ Outcome download_taobao_family_item(const ItemRun& run) {
                        !item_id(link).empty();
   if (is_item) {
     site.page.browser = [](Item& item) { return PageRequest{item.link, item_page}; };
-    site.page.wall = [](View page) { return asks_user(page) && !shows_item(page); };
+    site.page.wall = [](View page) {
+      return (asks_user(page) || contains(page, "FAIL_SYS_SESSION_")) && !shows_item(page);
+    };
   }
   if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {
     site.page.browser = shown_page;

@@ -71,6 +71,7 @@ Gallery main_gallery(View page) {
     return gallery;
   }
   for (const View list : {"imagePathList", "mainImage"})  // of AliExpress, and of 1688's newer pages
-    std::ranges::for_each(json_items(json_value(page, list)), add);
+    for (const Text& value : json_values(page, list))
+      if (gallery.pictures.empty()) std::ranges::for_each(json_items(value), add);
   return gallery;
 }

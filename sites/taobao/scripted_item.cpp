@@ -18,13 +18,25 @@ Text price_in(View json) {
   return member(member(json, "price"), "priceText");
 }
 
+// Of the page's data, which its frame has, too.
+Text data_of_item(View page) {
+  for (Text& data : json_values(page, "res"))
+    if (!member(data, "item").empty()) return std::move(data);
+  return {};
+}
+
+// On whichever of the shop's servers.
+View path_of(View address) {
+  return address.substr(std::min(address.find('/', address.find("//") + 2), address.size()));
+}
+
 // Either list may lack some.
 std::vector<Text> gallery(View item, View head) {
   std::vector<Text> found;
   for (const View part : {item, head})
     for (const Text& address : json_items(member(part, "images"))) {
       const Text url = full_size(address);
-      const auto is_same = [&](const Text& known) { return without_scheme(known) == without_scheme(url); };
+      const auto is_same = [&](const Text& known) { return path_of(known) == path_of(url); };
       if (std::ranges::none_of(found, is_same)) found.push_back(url);
     }
   return found;
@@ -53,8 +65,7 @@ std::vector<JsonMember> combinations(View base, View details) {
 
 std::optional<ScriptedItem> scripted_item(View page) {
   if (!contains(page, "__ICE_APP_CONTEXT__") || !listed_gallery(page).pictures.empty()) return {};
-  const View data = page.substr(std::min(find(page, "\"loaderData\""), page.size()));
-  const Text all = json_value(json_value(data, "home"), "res");
+  const Text all = data_of_item(page);
   const Text item = member(all, "item"), head = json_value(all, "headImageVO"),
              base = json_value(all, "skuBase"), skus = json_value(all, "sku2info");
   ScriptedItem found{.pictures = gallery(item, head),

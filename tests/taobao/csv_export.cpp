@@ -76,6 +76,9 @@ TEST(TaobaoPage, TellsWhatToolsWantToKnow) {
   EXPECT_EQ(selling_point("<p class=\"newp\"><a href=\"x\">look</a></p>"), "");
   EXPECT_EQ(food_facts("<li>保质期：30天</li><li>厂名：一厂</li> 生产日期: 2020-01-01 至 2020-06-30</li>"),
             "factory:一厂;period:30天;product_date_start:2020-01-01;product_date_end:2020-06-30;");
+  EXPECT_EQ(
+      food_facts(R"({"featureAttributes":[{"name":"货号","value":"7"},{"value":"30天","name":"保质期"}]})"),
+      "period:30天;");
 }
 
 // The item engine does the rest.
