@@ -7,6 +7,7 @@ namespace {
 
 constexpr View key = "12574478";  // the one that the sites' pages have
 constexpr View values_begin = "&data=";
+constexpr char session_ended[] = "FAIL_SYS_SESSION_";
 
 // Only the front part of the cookie signs; behind it stands how long it holds.
 Text token_for(View host, const CookieJar& cookies) {
@@ -51,6 +52,12 @@ Gate alibaba_gate(View hint) {
   return {.stands = is_alibaba_wall, .show = [=](View answer) {
             return PageRequest{json_value(answer, "url"), check};
           }};
+}
+
+Gate alibaba_gate(const PageRequest& login) {
+  return {.stands = [](View answer) { return is_alibaba_wall(answer) || contains(answer, session_ended); },
+          .show = [=, check = alibaba_gate()](
+                      View answer) { return is_alibaba_wall(answer) ? check.show(answer) : login; }};
 }
 
 Request alibaba_question(View host, View name, View version, View values) {

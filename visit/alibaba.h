@@ -9,6 +9,7 @@ bool is_alibaba_wall(View answer);
 bool asks_alibaba_user(View page);
 // The user passes what stands in front of an answer. `hint` is the caption of the window.
 Gate alibaba_gate(View hint = "请按提示登录或完成验证");
+Gate alibaba_gate(const PageRequest& login);  // the same, where only members get an answer
 
 // A question to an interface, with its values as JSON. Visit signs it whenever it is sent, as the sites' own
 // pages do.

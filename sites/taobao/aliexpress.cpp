@@ -8,25 +8,22 @@ namespace {
 
 constexpr char main_list[] = "imagePathList";
 
+bool is_item(View page) {
+  return contains(page, main_list);
+}
+
+// The scripts of items name its marks, too.
+bool is_wall(View page) {
+  return is_alibaba_wall(page) && !is_item(page);
+}
+
 PageRequest page_for_user(Item& item) {
   const Text login = "https://" + item.host("login", "login.aliexpress.com");
-  const auto is_item = [](View page) { return contains(page, main_list); };
-  return {is_alibaba_wall(item.page) ? item.link : login + "/?from=sm&return_url=" + url_encode(item.link),
+  return {is_wall(item.page) ? item.link : login + "/?from=sm&return_url=" + url_encode(item.link),
           {.ready = is_item,
            .needs_user = std::not_fn(is_item),
            .hint = "请登录验证",
            .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
-}
-
-// The interface may answer only who is signed in.
-Gate login_or_check(Item& item) {
-  return {
-      .stands =
-          [](View answer) { return is_alibaba_wall(answer) || contains(answer, "FAIL_SYS_SESSION_EXPIRED"); },
-      .show =
-          [&item](View answer) {
-            return is_alibaba_wall(answer) ? alibaba_gate().show(answer) : page_for_user(item);
-          }};
 }
 
 std::vector<Video> main_videos(Item& item) {
@@ -76,9 +73,11 @@ Text aliexpress_details(Item& item) {
                       R"(","_lang":"en_US","_currency":"USD","country":"US","province":"","city":"",)"
                       R"("channel":"","pdp_ext_f":"","pdpNPI":"","sourceType":"","clientType":"pc",)"
                       R"("ext":"{\"site\":\"usa\"}"})";
-  return item.ask(alibaba_question(item.host("aliexpress_details", "acs.aliexpress.com"),
-                                   "mtop.aliexpress.pdp.pc.query", "1.0", values),
-                  {"\"SKU\"", "\"DESC\""}, Lacking::holds, login_or_check(item));
+  const Text& answer = item.ask(alibaba_question(item.host("aliexpress_details", "acs.aliexpress.com"),
+                                                 "mtop.aliexpress.pdp.pc.query", "1.0", values),
+                                {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate(page_for_user(item)));
+  if (answer.empty()) item.remark("没有取到颜色和描述，可能要先登录或完成验证。");
+  return answer;
 }
 
 // …/item/ID.html, …/SHOP_ID.html
@@ -93,7 +92,7 @@ Text aliexpress_id(View link) {
 extern const Site download_aliexpress_item{
     .key = "aliexpress",
     .prepare = [](Item& item) { item.id = item.article_number = aliexpress_id(item.link); },
-    .page = {.marker = main_list, .browser = page_for_user, .wall = is_alibaba_wall},
+    .page = {.marker = main_list, .browser = page_for_user, .wall = is_wall},
     .read_page =
         [](Item& item) {
           const Text title =

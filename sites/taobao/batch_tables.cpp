@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sites/taobao/aliexpress.h"
 #include "sites/taobao/colour_pictures.h"
 #include "sites/taobao/page_cuts.h"
 #include "toolkit/links.h"
@@ -44,9 +45,9 @@ std::size_t place_of_colours(const std::vector<JsonMember>& skus, const std::vec
   return Text::npos;
 }
 
-std::vector<Article> articles_of(const Item& item) {
+std::vector<Article> articles_of(Item& item) {
   std::vector<Article> articles;
-  for (const auto& [id, name, picture] : shown_colours(item.page, item.link))
+  for (const auto& [id, name, picture] : shown_colours(item.page + aliexpress_details(item), item.link))
     articles.push_back({id, name, picture});
   const std::vector<SaleValue> known = sale_values(item.page);
   const auto name_of = [&](const Text& value) {

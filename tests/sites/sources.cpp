@@ -180,6 +180,8 @@ TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
   for (const View file : {"主图/2.png", "属性图/White-Gold_1.jpg", "属性图/Black_2.png", "细节图/A1.jpg"})
     EXPECT_TRUE(world.files().contains(gbk_to_utf8("Cordless Reading Lamp with 3 Colours/" + Text(file))))
         << gbk_to_utf8(file);
+  const Path table = world.wishes.options.save_folder / to_path("SKU记录.xls");
+  EXPECT_TRUE(contains(read_file(table).value(), "S4black.png\tBlack\t"));
 }
 
 }  // namespace
