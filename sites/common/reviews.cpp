@@ -39,8 +39,10 @@ class ReviewStep {
       all_came_ &= answered;
       unanswered = answered ? 0 : unanswered + 1;
       empty = answered && reviews.empty() ? empty + 1 : 0;
-      // Where the first page is refused or gone, so are the others. Some sites show their last one again.
-      if (unanswered == (page == first ? 1 : 2) || empty == rules_.empty_pages) break;
+      // Where the first page is refused or gone, or the user doesn't help, so are the others. Some sites show
+      // their last one again.
+      const bool hopeless = page == first || item_.kept_out();
+      if (unanswered == (hopeless ? 1 : 2) || empty == rules_.empty_pages) break;
       if (!reviews.empty() && reviews == latest) break;
       save_page(page, reviews);
       latest = reviews;

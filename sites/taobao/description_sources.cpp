@@ -68,12 +68,14 @@ Text newer_description(Item& item, const Text& address) {
   const Text file = "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" +
                     replace(path, "desc/", "") + "?var=desc";
   const Marks marks{"var desc"};
-  if (const Text& answer = item.ask(file, marks, Lacking::is_fine); !answer.empty())
-    return description_in(answer);
+  const Text& told = item.ask(file, marks, Lacking::is_fine);
+  Text html = description_in(told);
+  if (!html.empty()) return html;
   const Text& answer = ask_description(item, "");
-  if (is_answered(answer) && !contains_any(answer, {"//", "\\/\\/"})) return {};  // there is none
-  Text html = description_in_parts(answer);
-  if (html.empty()) html = shown_description(item, address);
+  html = description_in_parts(answer);
+  const bool is_all = is_answered(answer) && !contains_any(answer, {"//", "\\/\\/"});
+  if (!html.empty() || !told.empty() || is_all) return html;
+  html = shown_description(item, address);
   if (html.empty()) {
     item.ask(file, marks);  // now it is missed, wherever it may be
     item.outcome.try_again = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sites/taobao/interface.h"
+#include "sites/taobao/main_pictures.h"
 #include "sites/taobao/page_cuts.h"
 #include "sites/taobao/scripted_item.h"
 #include "toolkit/clock.h"
@@ -99,6 +100,16 @@ std::vector<Review> reviews_in(View answer) {
   return reviews;
 }
 
+// Back at the item he is signed in.
+PageRequest login_page(const Item& item) {
+  const auto shows_item = [](View page) { return !main_gallery(page).pictures.empty(); };
+  return {"https://" + item.host("login", "login.taobao.com") +
+              "/member/login.jhtml?redirectURL=" + url_encode(item.link),
+          {.ready = shows_item,
+           .needs_user = std::not_fn(shows_item),
+           .hint = "评论要登录后才能获取，请登录淘宝，商品显示后本窗口会自动关闭"}};
+}
+
 const Text& ask_newer_list(Item& item, int page) {
   return ask_interface(
       item,
@@ -106,8 +117,8 @@ const Text& ask_newer_list(Item& item, int page) {
        R"({"showTrueCount":false,"auctionNumId":")" + item.id + R"(","pageNo":)" + std::to_string(page) +
            R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
            R"("expression":"","rateSrc":"pc_rate_list"})",
-       "\"rateList\""},
-      "评论");
+       "\"rateList\"", login_page(item)},
+      page == 1 ? "评论" : "全部评论");
 }
 
 bool goes_on(View answer) {
@@ -123,15 +134,20 @@ int newer_pages(Item& item) {
 // This list also has reviews that show nothing. Pages that hold no others are passed over.
 std::vector<Review> newer_page(Item& item, int page) {
   const bool all = item.settings().store.comments.所有评论;
-  Text& passed = item.value("review pages passed over");
+  Text &passed = item.value("review pages passed over"), &end = item.value("last page of reviews");
   std::vector<Review> reviews;
-  while (item.going()) {
-    const Text& answer = ask_newer_list(item, page + static_cast<int>(number(passed)));
-    for (const Text& json : json_items(json_value(answer, "rateList"))) {
+  while (reviews.empty() && end.empty() && item.going()) {
+    const int place = page + static_cast<int>(number(passed));
+    const Text& answer = ask_newer_list(item, place);
+    if (place > 1 && is_closed_way(answer)) item.missed({.status = 200});  // which gave the first ones
+    if (!is_answered(answer)) break;
+    const std::vector<Text> list = json_items(json_value(answer, "rateList"));
+    for (const Text& json : list) {
       Review review = with_names(newer_review_in(json));
       if (all || !review.pictures.empty() || !review.videos.empty()) reviews.push_back(std::move(review));
     }
-    if (!reviews.empty() || !goes_on(answer)) break;
+    if (list.empty() || !goes_on(answer) || place >= most_pages) end = std::to_string(place);
+    if (!reviews.empty() || !end.empty()) break;
     passed = std::to_string(static_cast<int>(number(passed)) + 1);
     item.wait(between_pages);
   }

@@ -56,8 +56,14 @@ TEST(PageShops, AlibabaWantsALogin) {
 }
 
 TEST(PageShops, TaobaoWantsALoginAndBuildsDescriptions) {
-  for (const Text interface : {"mtop.taobao.detail.getdesc/7.0/", "mtop.taobao.rate.detaillist.get/6.0/"})
-    shop().page("h5api.m.taobao.com/h5/" + interface, R"({"ret":["FAIL_SYS_SESSION_EXPIRED::Session过期"]})");
+  const Text interface = "h5api.m.taobao.com/h5/mtop.taobao.",
+             reviews = interface + "rate.detaillist.get/6.0/",
+             refusal = R"({"ret":["FAIL_SYS_SESSION_EXPIRED::Session过期"]})";
+  shop().page(interface + "detail.getdesc/7.0/", refusal);
+  shop().page(reviews, R"({"ret":["SUCCESS::调用成功"],"data":{"rateList":[]}})");
+  shop().once(reviews, {.body = refusal});
+  shop().page("login.taobao.com/member/login.jhtml",
+              "<a autofocus href=\"//item.taobao.com/item.htm?id=680777&signed_in=1\">登录</a>");
   expect_item_from_browser(shops() / "taobao_login/expected_in_browser.txt", "", true);
 }
 

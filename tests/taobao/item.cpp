@@ -128,6 +128,12 @@ TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {
 
 TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
   const Text list = "h5api.m.taobao.com/h5/mtop.taobao.rate.detaillist.get/6.0/";
+  const auto page = [&](int number) {
+    return list + "?data=" +
+           url_encode(R"({"showTrueCount":false,"auctionNumId":"680012","pageNo":)" + std::to_string(number) +
+                      R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
+                      R"("expression":"","rateSrc":"pc_rate_list"})");
+  };
   const auto answer = [](const Text& reviews, const char* goes_on) {
     return R"( mtopjsonp1({"ret":["SUCCESS::调用成功"],"data":{"hasNext":")" + Text(goes_on) +
            R"(","rateList":[)" + reviews + "]}})";
@@ -137,20 +143,25 @@ TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
              third = R"({"feedback":"第三页的评论","video":{"cloudVideoUrl":"//img.test/3.mp4"}})";
   for (const bool all : {false, true}) {
     TestShop shop("taobao_today");
-    shop.page(list, answer("", "false"));
+    shop.page(list, answer("", "true"));
     for (int number = 1; const Text& review : {first, second, third}) {
-      const Text question = R"({"showTrueCount":false,"auctionNumId":"680012","pageNo":)" +
-                            std::to_string(number) +
-                            R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
-                            R"("expression":"","rateSrc":"pc_rate_list"})";
-      shop.page(list + "?data=" + url_encode(question), answer(review, number++ < 3 ? "true" : "false"));
+      shop.page(page(number), answer(review, number < 3 ? "true" : "false"));
+      ++number;
     }
+    shop.once(page(2), {.body = R"({"ret":["FAIL_SYS_SESSION_EXPIRED::Session过期"],"data":{}})"});
     ReviewWorld world;
     world.wishes.store.comments.所有评论 = all;
     EXPECT_TRUE(world.run(download_taobao_family_item, newer_link).finished());
+    EXPECT_EQ(shop.requests_for(list), 4);
+    ASSERT_EQ(world.shown.size(), 1u);
+    EXPECT_EQ(host_of(world.shown[0]), "login.taobao.com");
     const Text text = text_of(world, "春季碎花连衣裙 收腰-新款/评论图片/评论内容.txt");
     EXPECT_EQ(contains(text, "没有图的评论"), all);
     EXPECT_TRUE(contains(text, "第一页的评论") && contains(text, "第三页的评论")) << gbk_to_utf8(text);
+
+    shop.page(page(3), R"({"ret":["FAIL_BIZ_LIMITED::系统繁忙"],"data":{}})");
+    EXPECT_FALSE(world.run(download_taobao_family_item, newer_link).finished());
+    EXPECT_EQ(text_of(world, "春季碎花连衣裙 收腰-新款/评论图片/评论内容.txt"), text);
   }
 }
 
@@ -233,6 +244,30 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
   }
 }
 
+TEST(TaobaoItem, DescriptionsComeFromWhereTheyStand) {
+  const Text words = "<p>高 20 厘米</p>",
+             in_parts = R"({"ret":["SUCCESS::调用成功"],"data":{"components":{"layout":[{"ID":"a"}],)"
+                        R"("componentData":{"a":{"model":{"text":")" +
+                        words + R"("}}}}}})",
+             closed = R"({"ret":["FAIL_SYS_API_NOT_FOUNDED"],"data":{}})";
+  const struct {
+    Reply file;
+    Text answer, shown;
+  } cases[] = {{{.body = "var desc='" + words + "';"}, closed, words},
+               {{.status = 404}, in_parts, words},
+               {{.body = "var desc='';"}, in_parts, words},
+               {{.body = "var desc='';"}, closed, "missing"}};
+  for (const auto& [file, answer, shown] : cases) {
+    TestShop shop("taobao_today");
+    shop.answer("itemcdn.tmall.com/desc/icoss!0680012!120", file);
+    shop.page("h5api.m.taobao.com/h5/mtop.taobao.detail.getdesc/7.0/", answer);
+    ItemWorld world;
+    EXPECT_TRUE(world.run(download_taobao_family_item, newer_link).finished());
+    const Text page = text_of(world, "春季碎花连衣裙 收腰-新款/细节图/远程详情页.html");
+    EXPECT_TRUE(page.ends_with(shown)) << gbk_to_utf8(page);
+  }
+}
+
 TEST(TaobaoItem, AHostilePageLeavesNothingOutsideItsFolder) {
   TestShop shop("none");
   shop.page("item.taobao.com/item.htm",
@@ -281,11 +316,16 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
       return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
     }
   };
-  const Text link = "https://detail.tmall.com/item.htm?id=7";
-  for (const bool ignore_checks : {false, true}) {
+  const Text
+      link = "https://detail.tmall.com/item.htm?id=7",
+      without_item =
+          R"(<title>tmall.com天猫</title><script>window.__ICE_APP_CONTEXT__={"loaderData":{"home":{"data":)"
+          R"({"ret":["FAIL_SYS_SESSION_EXPIRED::Session过期"],"data":{}}}}}</script>)";
+  for (const auto& [ignore_checks, in_page] : {std::pair{false, false}, {true, false}, {false, true}}) {
     TestShop shop("none");
     shop.redirect(link, "https://login.taobao.com/member/login.jhtml");
     shop.page("login.taobao.com/member/login.jhtml", "<title>登录</title>");
+    if (in_page) shop.page(link, without_item);
     Member world;
     world.wishes.store.batch.passes_over_checks = ignore_checks;
     world.run(download_taobao_family_item, link);
