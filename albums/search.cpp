@@ -98,7 +98,7 @@ void fetch_pictures(AlbumRun& run, Album& album) {
   run.open(album, {album.title + "_搜图"});
   const auto [first, typed_last] = run.page_range();
   const int last = std::min(typed_last, last_page);
-  for (int page = first; page <= last && run.going(); ++page) {
+  for (int page = first; run.has_page_of(page, last); ++page) {
     for (const auto found_by_site : {found_by_baidu, found_by_58pic, found_by_sogou}) {
       const int before = run.outcome.new_files;
       run.save(found_by_site(run, album.title, page));

@@ -109,7 +109,12 @@ std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks&
   });
   // Only now: the others complete their addresses against the latest page, too.
   std::vector<Text> texts;
-  for (Reading& reading : readings) texts.push_back(text_of(std::move(reading), Lacking::holds));
+  for (Reading& reading : readings) {
+    const bool is_missing = demanded_ && reading.answer.gone();  // like the picture that it would have shown
+    if (is_missing) missed(reading.answer);
+    missing_ += is_missing;
+    texts.push_back(is_missing ? Text{} : text_of(std::move(reading), Lacking::holds));
+  }
   texts.resize(urls.size());
   return texts;
 }

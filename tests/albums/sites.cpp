@@ -179,11 +179,22 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
+TEST(Huaban, ADeletedPinIsMissingForGood) {
+  TestShop shop("huaban");
+  shop.answer("huaban.com/pins/902/", {.status = 404});
+  AlbumWorld world;
+  world.order.options = {{"address", "huaban.com/boards/77/"}};
+  EXPECT_FALSE(world.run(download_huaban_pictures, AlbumWork::download).try_again);
+  EXPECT_EQ(world.rows.at(0).changed["state"], "1个下载失败");
+  EXPECT_EQ(world.status_lines.back(), "1个文件下载失败。");
+}
+
 TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
   TestShop shop("yupoo");
   shop.page("anna.x.yupoo.com/categories/7",
             "<a class=\"album__main\" href=\"/albums/101?uid=1&referrercate=7\">"
-            "<div class=\"album__title\">Tom&#39;s</div></a><form><span>共5页</span><input type=\"number\" max=\"5\"></form>");
+            "<div class=\"album__title\">Tom&#39;s</div></a><form><span>共5页</span><input type=\"number\" "
+            "max=\"5\"></form>");
   AlbumWorld world;
   world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
   world.run(download_yupoo_albums, AlbumWork::list);
