@@ -254,6 +254,7 @@ bool Batch::waited_for_network(const std::stop_token& stop) {
   bool waited = false;
   for (; network_.is_away(stop) && !stop.stop_requested(); waited = true) {
     host_->status("（" + run_.link_number_text + "）网络断开了，正在等待，恢复后会自动继续……");
+    host_->progress(0);
     host_->pause(std::chrono::seconds(2), stop);
   }
   if (waited) tables_ = std::make_unique<BatchTables>();  // the link's new rows take the place of its others

@@ -225,16 +225,19 @@ TEST(Faults, AFolderThatIsMovedAwayKeepsTheLink) {
   EXPECT_TRUE(plain(world).run(test_site(), link).finished());
 }
 
-TEST(Faults, APictureTooLargeToBeChangedIsTold) {
+TEST(Faults, APictureThatCannotBeChangedIsTold) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
   Bytes huge = write_gif(QImage(3, 3, QImage::Format_RGB32));
   huge.replace(6, 4, "\xFF\xFF\xFF\xFF");
   shop.answer("img.test.com/2.jpg", {.body = huge, .type = "image/gif"});
+  Bytes damaged = test_picture(900, 300);
+  damaged[damaged.find("\xFF\xDB") + 1] = '\xFE';  // a table that its decoder needs becomes a comment
+  shop.answer("img.test.com/3.jpg", {.body = damaged, .type = "image/jpeg"});
   ItemWorld world;
   plain(world).wishes.store.pictures.limits_main = true;
   const Outcome outcome = world.run(test_site(), link);
-  EXPECT_EQ(outcome.left_undone, 1);
+  EXPECT_EQ(outcome.left_undone, 2);
   EXPECT_TRUE(outcome.finished());
 }
 
