@@ -122,6 +122,23 @@ TEST(AlbumLogins, AnOutageIsNotTheUsersFault) {
   }
 }
 
+TEST(AlbumLogins, OneInFrontOfAShopIsShownAndPassed) {
+  struct Seller : AlbumWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      shop.page("lanhai.1688.com/", "<title>蓝海</title>winport/b2b-2208011223344.html");
+      return {BrowserPage::End::ready, {}, request.address};
+    }
+    TestShop& shop;
+    explicit Seller(TestShop& shop) : shop(shop) {}
+  };
+  TestShop shop("company");
+  shop.page("lanhai.1688.com/", "<script>location.href='/_____tmd_____/page/login_jump';</script>");
+  Seller world(shop);
+  world.order.options = {{"address", "lanhai.1688.com"}};
+  world.run(download_company_albums, AlbumWork::list);
+  EXPECT_EQ(world.rows.size(), 2u);
+}
+
 using Files = std::set<std::string>;  // with their digests
 
 Files without(const Files& files, const Files& others) {
