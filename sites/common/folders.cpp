@@ -57,6 +57,14 @@ Text lasting_name(Work& work, const Path& parent, View link, const NameValues& v
   return wanted;
 }
 
+// Files that bear it in place of an id keep their names.
+static void keep_date(Work& work) {
+  if (!work.names.id.empty()) return;
+  const EarlierFile* noted = work.earlier.find({}, "date");
+  if (noted) work.names.date = noted->came;
+  if (!noted) work.earlier.add({.url = "date", .came = work.names.date});
+}
+
 void open_folder(Item& item) {
   Work& work = item.work();
   const BatchRunState& batch = work.run.batch;
@@ -99,6 +107,7 @@ void open_folder(Item& item) {
   }
   const Path noted = work.beside_others ? work.item_folder / http_form(item.link) : work.item_folder;
   work.earlier.read(work.run.folders.notes(noted), work.item_folder);
+  keep_date(work);
 }
 
 Path Item::folder(Kind kind) const {
