@@ -56,12 +56,14 @@ class World : public ItemWorld {
 
 struct Change {
   const char* what;
-  Text first, later;  // what the shop shows
-  void (*meanwhile)(World&);
+  Text first, later;             // what the shop shows
+  void (*settings)(World&);      // changed at the same time
+  void (*seller)(const World&);  // afterwards
   Text files;
 };
 
-const Text a = "<img src=//i.cn/a.jpg>", b = "<img src=//i.cn/b.jpg>", low = "<img src=//i.cn/low.jpg>";
+const Text a = "<img src=//i.cn/a.jpg>", b = "<img src=//i.cn/b.jpg>", c = "<img src=//i.cn/c.jpg>",
+           low = "<img src=//i.cn/low.jpg>";
 const Text ab = R"("//i.cn/a.jpg" "//i.cn/b.jpg")", ba = R"("//i.cn/b.jpg" "//i.cn/a.jpg")";
 const Change changes[] = {
     {"a colour gets another name and place",
@@ -69,22 +71,24 @@ const Change changes[] = {
          R"(<red>"//i.cn/c.jpg"</red><film>//i.cn/f.mp4?sign=1<)",
      test_page("Dress", R"("//i.cn/a.jpg")", R"("//i.cn/d.jpg" title="new" "//i.cn/b.jpg" title="blue")") +
          R"(<blue>"//i.cn/c.jpg"</blue><film>//i.cn/f.mp4?sign=2<)",
-     [](World&) {},
+     nullptr, nullptr,
      "主图/1.jpg=a 主图/DressA.mp4=f 属性图/1_new.jpg=d 属性图/2_blue.jpg=b 属性图/2_blue/001blue.jpg=c "},
     {"the first of two copies is deleted", test_page("Dress", ab, {}, a + b + a),
-     test_page("Dress", ab, {}, a + b + a), [](World& world) { fs::remove(world.place("细节图/001.jpg")); },
+     test_page("Dress", ab, {}, a + b + a), nullptr,
+     [](const World& world) { fs::remove(world.place("细节图/001.jpg")); },
      "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=a 细节图/002.jpg=b 细节图/003.jpg=a "},
     {"the seller takes back what the shop has changed", test_page("Dress", ab), test_page("Dress", ba),
-     [](World& world) { world.swap("主图/1.jpg", "主图/2.jpg"); },
+     nullptr, [](const World& world) { world.swap("主图/1.jpg", "主图/2.jpg"); },
      "主图/1.jpg=a 主图/1_2.jpg=b 主图/2.jpg=b 主图/2_2.jpg=a "},
-    {"low pictures are dropped once one stands on top", test_page("Dress", ab, {}, a + b),
-     test_page("Dress", ab, {}, low + a + b),
+    {"low pictures are dropped, and another one stands on top", test_page("Dress", ab, {}, a + low + b),
+     test_page("Dress", ab, {}, c + a + low + b),
      [](World& world) {
        world.wishes.store.pictures.drops_low = world.wishes.options.filter_duplicates = true;
      },
-     "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=a 细节图/001_2.jpg=low 细节图/002.jpg=b "},
+     nullptr,
+     "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=c 细节图/002.jpg=a 细节图/002_2.jpg=low 细节图/003.jpg=b "},
     {"all kinds come into one folder", test_page("Dress", ab, {}, b), test_page("Dress", ab, {}, b),
-     [](World& world) { world.wishes.store.naming.kinds_together = true; },
+     [](World& world) { world.wishes.store.naming.kinds_together = true; }, nullptr,
      "主图_1.jpg=a 主图_2.jpg=b 细节图_001.jpg=b "},
 };
 
@@ -107,8 +111,9 @@ TEST(LaterRuns, EndWellWhateverChanged) {
     shop.page("www.test.com/item", change.first);
     EXPECT_TRUE(world.run(site, link).finished());
     shop.page("www.test.com/item", change.later);
+    if (change.settings) change.settings(world);
     EXPECT_TRUE(world.run(site, link).finished());
-    change.meanwhile(world);
+    if (change.seller) change.seller(world);
     EXPECT_TRUE(world.run(site, link).finished());
     EXPECT_EQ(world.pictures_there(names), gbk_to_utf8(change.files));
     for (const std::string& file : world.files())

@@ -27,7 +27,13 @@ TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
       text_of(world, "Kolvane.xls"),
       front + "\t" + end + black + end + black + "KVT/9_黑色_M" + end + black + "KVT/9_黑色_XL" + end));
   EXPECT_TRUE(contains(text_of(world, "下图记录.xls"), "\t70\tT/9\t"));  // as the data package has it
-  EXPECT_NE(text_of(world, "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg"), "missing");
+  const char* const copies[] = {"KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg",
+                                "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_3.jpg"};
+  EXPECT_NE(text_of(world, copies[0]), "missing");
+  world.wishes.store.naming.first_number = 3;
+  world.run(download_taobao_family_item, "https://detail.1688.com/offer/610.html");
+  EXPECT_EQ(text_of(world, copies[0]), "missing");
+  EXPECT_NE(text_of(world, copies[1]), "missing");
 }
 
 TEST(TaobaoItem, ShowsItsMainPicturesInTheDescriptionWithoutCopies) {
