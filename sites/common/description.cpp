@@ -117,10 +117,9 @@ bool is_unwanted(const Settings& settings, View address) {
          (filters.no_png && contains(address, ".png", Case::any));
 }
 
-void save_description(Item& item) {
-  Work& work = item.work();
+void save_description(Work& work) {
   work.description_address.clear();
-  Text html = rewritten(replace(work.site.description(item), "\\", ""), work.site.description_rules.rewrites);
+  Text html = rewritten(replace(work.site.description(work), "\\", ""), work.site.description_rules.rewrites);
   if (work.description_address.empty()) work.description_address = work.page_address;
   html = with_late_addresses(html, work.site.description_rules.late_attribute, work.site.placeholders);
   if (work.settings().store.pictures.no_linked_pictures) html = rework_description_maps(html);

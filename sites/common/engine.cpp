@@ -57,20 +57,18 @@ void fetch_page(Work& work) {
   show_page(work);
 }
 
-void read_page(Item& item) {
-  Work& work = item.work();
-  if (work.site.read_page) work.site.read_page(item);
-  item.record_title = decode_entities(item.record_title.empty() ? item.title : item.record_title);
-  item.shop_name = decode_entities(item.shop_name);
-  item.title = replace(title_to_file_name(title_to_file_name(item.title)), "  ", " ");
+void read_page(Work& work) {
+  if (work.site.read_page) work.site.read_page(work);
+  work.record_title = decode_entities(work.record_title.empty() ? work.title : work.record_title);
+  work.shop_name = decode_entities(work.shop_name);
+  work.title = replace(title_to_file_name(title_to_file_name(work.title)), "  ", " ");
 }
 
-void write_shortcut(Item& item) {
-  Work& work = item.work();
+void write_shortcut(Work& work) {
   if (!work.site.shortcut || !work.settings().store.records.title_and_link) return;
-  const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(item) : item.title);
-  item.write(item.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
-             internet_shortcut(http_form(item.link)));
+  const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(work) : work.title);
+  work.write(work.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
+             internet_shortcut(http_form(work.link)));
 }
 
 struct KindStep {
@@ -144,8 +142,7 @@ void give_up_without_pictures(Work& work) {
   work.give_up();
 }
 
-void run_steps(Item& item) {
-  Work& work = item.work();
+void run_steps(Work& work) {
   const Site& site = work.site;
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
@@ -214,7 +211,7 @@ void look_for_lost_files(Work& work) {
 
 }  // namespace
 
-Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Item&)) {
+Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Work&)) {
   Work work{site, run};
   try {
     steps(work);

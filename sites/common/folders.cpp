@@ -21,21 +21,29 @@ constexpr KindFolder kind_folders[] = {
     {Kind::review, &FolderNamingSettings::评论图标题, "评论图片", true},
 };
 
-Text folder_name(Item& item, const Work& work, const NameValues& values) {
+Text folder_name(Work& work, const NameValues& values) {
   const auto& [options, store, marks, services] = work.settings();
-  if (work.site.folder_name) return work.site.folder_name(item);
+  if (work.site.folder_name) return work.site.folder_name(work);
   switch (work.site.folder) {
     case Folder::template_or_title:
-      return options.show_title ? name_by_template(store.naming, values, item.title) : item.title;
+      return options.show_title ? name_by_template(store.naming, values, work.title) : work.title;
     case Folder::title:
     case Folder::title_in_names:
-      return item.title;
+      return work.title;
     case Folder::title_kolvane:
-      return item.title.empty() ? Text{} : item.title + "_Kolvane";
+      return work.title.empty() ? Text{} : work.title + "_Kolvane";
     case Folder::by_template:
       break;
   }
   return build_item_folder_name(store.naming, options.show_title, values);
+}
+
+// Files that bear it in place of an id keep their names.
+void keep_date(Work& work) {
+  if (!work.names.id.empty()) return;
+  const EarlierFile* noted = work.earlier.find({}, "date");
+  if (noted) work.names.date = noted->came;
+  if (!noted) work.earlier.add({.url = "date", .came = work.names.date});
 }
 
 }  // namespace
@@ -57,22 +65,13 @@ Text lasting_name(Work& work, const Path& parent, View link, const NameValues& v
   return wanted;
 }
 
-// Files that bear it in place of an id keep their names.
-static void keep_date(Work& work) {
-  if (!work.names.id.empty()) return;
-  const EarlierFile* noted = work.earlier.find({}, "date");
-  if (noted) work.names.date = noted->came;
-  if (!noted) work.earlier.add({.url = "date", .came = work.names.date});
-}
-
-void open_folder(Item& item) {
-  Work& work = item.work();
+void open_folder(Work& work) {
   const BatchRunState& batch = work.run.batch;
   const auto& [options, store, marks, services] = work.settings();
-  work.names = {.id = title_to_file_name(item.id),
-                .title = item.title,
-                .article_number = item.article_number,
-                .item_code = item.item_code,
+  work.names = {.id = title_to_file_name(work.id),
+                .title = work.title,
+                .article_number = work.article_number,
+                .item_code = work.item_code,
                 .position = padded(batch.position_number, batch.position_width),
                 .front_number = std::to_string(work.site.names != Names::simple ? batch.links_started
                                                                                 : batch.position_number)};
@@ -80,21 +79,21 @@ void open_folder(Item& item) {
 
   work.item_folder = batch.items_folder(options.save_folder);
   work.folder_name =
-      lasting_name(work, work.item_folder, item.link, work.names, [&](const NameValues& names) {
-        return safe_name(folder_name(item, work, names), name_without_title(names));
+      lasting_name(work, work.item_folder, work.link, work.names, [&](const NameValues& names) {
+        return safe_name(folder_name(work, names), name_without_title(names));
       });
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
   if (in_names && store.naming.folder_name_in_pictures)
     work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
-  if (work.site.mark_title == MarkTitle::own) work.mark_title = item.title;
-  if (item.title.empty()) item.title = work.names.title = work.names.id;
-  if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = item.title;
+  if (work.site.mark_title == MarkTitle::own) work.mark_title = work.title;
+  if (work.title.empty()) work.title = work.names.title = work.names.id;
+  if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = work.title;
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
-    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), item.link);
+    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
     if (work.item_folder.empty()) {
       work.outcome.disk_full = true;
       return work.give_up();
@@ -105,7 +104,7 @@ void open_folder(Item& item) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  const Path noted = work.beside_others ? work.item_folder / http_form(item.link) : work.item_folder;
+  const Path noted = work.beside_others ? work.item_folder / http_form(work.link) : work.item_folder;
   work.earlier.read(work.run.folders.notes(noted), work.item_folder);
   keep_date(work);
 }

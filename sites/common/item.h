@@ -76,12 +76,11 @@ class Item : public Visit {
   const Text& local_description() const;  // with whole paths, for data packages
   const Text& remote_description() const;
 
-  Work& work();  // the engine's own; hooks don't need it
-  const Work& work() const;
-
  protected:
   Item(const Site&, const ItemRun&);
 
  private:
+  Work& work();  // the engine's own
+  const Work& work() const;
   using Visit::read;  // ask() also tells what didn't come
 };

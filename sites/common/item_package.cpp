@@ -10,6 +10,11 @@
 
 namespace {
 
+// An item is only ever made as one.
+Work& work_of(Item& item) {
+  return static_cast<Work&>(item);
+}
+
 Text mobile_description(Item& item) {
   Text entries;
   for (const SavedPicture& picture : item.saved()) {
@@ -66,7 +71,7 @@ void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures)
 }  // namespace
 
 bool begin_package(Item& item) {
-  Work& work = item.work();
+  Work& work = work_of(item);
   work.take_settings();
   if (!work.outcome.page_found || !work.settings().options.csv_package) return false;
   work.begin_step("正在导出CSV数据包中……");
@@ -75,7 +80,7 @@ bool begin_package(Item& item) {
 
 Path package_file(Item& item) {
   const Options& options = item.settings().options;
-  const Work& work = item.work();
+  const Work& work = work_of(item);
   const BatchRunState& batch = work.run.batch;
   if (options.independent_package) {
     const Path wanted = item.folder() / to_path("KolvaneCSV独立数据包.csv");
@@ -102,7 +107,7 @@ PackageRow package_row(Item& item) {
 
 void add_package_pictures(Item& item, const Path& package, PackageRow& row,
                           std::vector<PackagePicture> pictures) {
-  Work& work = item.work();
+  Work& work = work_of(item);
   const Path folder = package.parent_path() / package.stem();
   const Text made = marks_digest(work.settings().watermark, Kind::main, work.mark_words());
   EarlierFiles files;
@@ -146,7 +151,7 @@ void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   const Bytes file = read_file(package).value_or("");
   const Text newest = package_of(row) + "\r\n";
   const Text& id = row["outer_id"].text;
-  const Work& work = item.work();
+  const Work& work = work_of(item);
   if (work.left_as_it_was && has_row(file, id) && work.earlier.still_hold(file)) return;
   std::vector<View> parts;
   if (!item.settings().options.independent_package) parts = other_rows(file, id);

@@ -9,12 +9,12 @@ namespace {
 constexpr View line = "\r\n", gap = "\r\n\r\n";
 
 // In the short record colours go by their names.
-Text block_of(const Item& item, Kind kind, View title, bool whole) {
+Text block_of(const Work& work, Kind kind, View title, bool whole) {
   Text text = Text(whole ? gap : line).append(title).append(whole ? line : gap);
-  for (const SavedPicture& picture : item.saved()) {
+  for (const SavedPicture& picture : work.saved) {
     if (picture.kind != kind || picture.file.empty() || (!whole && picture.in_gallery)) continue;
     const Text number =
-        std::to_string(std::ranges::find(item.saved(), picture.file, &SavedPicture::file)->number);
+        std::to_string(std::ranges::find(work.saved, picture.file, &SavedPicture::file)->number);
     const bool by_name = !whole && kind == Kind::sku && !picture.name.empty();
     text.append(by_name ? decode_entities(picture.name) : number).append(whole ? gap : line);
     text += "【本地】" + to_text(picture.file) + "\r\n\r\n【远程】" + http_form(picture.record_url) +
@@ -32,43 +32,42 @@ Text address_field(const std::vector<SavedPicture>& saved, Kind kind) {
   return field;
 }
 
-Text item_record(Item& item) {
-  const RecordSettings& wishes = item.settings().store.records;
-  const Site& site = item.work().site;
-  if (site.record) return site.record(item);
+Text item_record(Work& work) {
+  const RecordSettings& wishes = work.settings().store.records;
+  const Site& site = work.site;
+  if (site.record) return site.record(work);
   const bool whole = site.records == Records::item_and_batch;
   Text record;
   if (wishes.title_and_link)
-    record = item.title + "\r\n" + http_form(item.link) + item.record_note + (whole ? "" : "\r\n\r\n");
-  if (wishes.main_pictures) record += block_of(item, Kind::main, "主图：", whole);
+    record = work.title + "\r\n" + http_form(work.link) + work.record_note + (whole ? "" : "\r\n\r\n");
+  if (wishes.main_pictures) record += block_of(work, Kind::main, "主图：", whole);
   if (wishes.colours && (whole || site.sku_pictures))
-    record += block_of(item, Kind::sku, whole ? "SKU属性图：" : "属性图：", whole);
+    record += block_of(work, Kind::sku, whole ? "SKU属性图：" : "属性图：", whole);
   if (!wishes.descriptions || !whole) return record;
   record += "\r\n\r\n细节图【远程】：\r\n";
-  for (const SavedPicture& picture : item.saved())
+  for (const SavedPicture& picture : work.saved)
     if (picture.kind == Kind::description) record += "\r\n" + http_form(picture.record_url);
   return record;
 }
 
 }  // namespace
 
-void write_records(Item& item) {
-  Work& work = item.work();
+void write_records(Work& work) {
   if (work.site.records == Records::none) return;
   work.take_settings();
   constexpr View name = "下图记录.txt";
-  const std::optional<Bytes> earlier = read_file(item.folder() / to_path(name));
+  const std::optional<Bytes> earlier = read_file(work.folder() / to_path(name));
   if (work.left_as_it_was && earlier && work.earlier.still_hold(*earlier)) return;
-  if (const Text record = item_record(item); !record.empty()) item.write(item.folder(), name, record);
+  if (const Text record = item_record(work); !record.empty()) work.write(work.folder(), name, record);
 
   if (work.site.records != Records::item_and_batch || !work.settings().store.records.tables) return;
-  std::vector<Text> fields{item.shop_name,
-                           item.record_title,
-                           http_form(item.link),
-                           address_field(item.saved(), Kind::main),
-                           address_field(item.saved(), Kind::sku),
-                           item.price,
-                           item.article_number};
-  fields.insert(fields.end(), item.more_columns.begin(), item.more_columns.end());
-  item.add_rows("下图记录.xls", "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号", table_row(fields));
+  std::vector<Text> fields{work.shop_name,
+                           work.record_title,
+                           http_form(work.link),
+                           address_field(work.saved, Kind::main),
+                           address_field(work.saved, Kind::sku),
+                           work.price,
+                           work.article_number};
+  fields.insert(fields.end(), work.more_columns.begin(), work.more_columns.end());
+  work.add_rows("下图记录.xls", "店铺名称\t商品标题\t宝贝地址\t主图\t属性图\t价格\t货号", table_row(fields));
 }

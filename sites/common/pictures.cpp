@@ -373,8 +373,7 @@ std::vector<SavedPicture> Item::save_pictures(Kind kind, const std::vector<Remot
   return PictureStep(work(), kind).save(list);
 }
 
-void save_galleries(Item& item, const std::vector<RemotePicture>& colours) {
-  Work& work = item.work();
+void save_galleries(Work& work, const std::vector<RemotePicture>& colours) {
   for (const RemotePicture& colour : colours) {
     if (colour.page.empty() || !work.going()) continue;
     const Gallery gallery{title_to_file_name(colour.name), gallery_folder(work, colour)};

@@ -21,27 +21,24 @@ struct ReviewFile {
 
 class ReviewStep {
  public:
-  explicit ReviewStep(Item& item)
-      : item_(item),
-        work_(item.work()),
-        rules_(work_.site.reviews),
-        wishes_(work_.settings().store.comments) {}
+  explicit ReviewStep(Work& work)
+      : work_(work), rules_(work_.site.reviews), wishes_(work_.settings().store.comments) {}
 
   void run() {
     int unanswered = 0, empty = 0;
     const auto [first, last] = range();
-    if (first <= last) folder_ = item_.folder(Kind::review);
+    if (first <= last) folder_ = work_.folder(Kind::review);
     std::vector<Review> latest;
     for (int page = first; page <= last && work_.going(); ++page) {
       const int failed = work_.outcome.failed;
-      const std::vector<Review> reviews = rules_.page(item_, page);
+      const std::vector<Review> reviews = rules_.page(work_, page);
       const bool answered = work_.outcome.failed == failed;
       all_came_ &= answered;
       unanswered = answered ? 0 : unanswered + 1;
       empty = answered && reviews.empty() ? empty + 1 : 0;
       // Where the first page is refused or gone, or the user doesn't help, so are the others. Some sites show
       // their last one again.
-      const bool hopeless = page == first || item_.kept_out();
+      const bool hopeless = page == first || work_.kept_out();
       if (unanswered == (hopeless ? 1 : 2) || empty == rules_.empty_pages) break;
       if (!reviews.empty() && reviews == latest) break;
       save_page(page, reviews);
@@ -53,14 +50,14 @@ class ReviewStep {
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
     const Text head = "对应编号\t评论时间\t买家\tsku名称\t评论内容" + later + "\r\n";
     if (!text_.empty()) write("评论内容.txt", text_);
-    if (!rows_.empty()) write("评论表格" + item_.id + ".xls", head + rows_);
+    if (!rows_.empty()) write("评论表格" + work_.id + ".xls", head + rows_);
   }
 
  private:
   std::pair<int, int> range() {
     const int first = wishes_.评论开始页, last = wishes_.评论结束页;
     if (!rules_.pages) return {first, last};
-    const int end = std::min(last, rules_.pages(item_));
+    const int end = std::min(last, rules_.pages(work_));
     return {std::max(std::min(first, end), 1), end};
   }
 
@@ -121,7 +118,7 @@ class ReviewStep {
                        title_to_file_name(review.sku_in_names.empty() ? review.sku : review.sku_in_names) +
                        "_" + number + "_";
     const auto add = [&](const Text& url, int index, bool video) {
-      const Text address = media_address(item_.page_address, url);
+      const Text address = media_address(work_.page_address, url);
       const EarlierFiles::Kind kind = video ? std::nullopt : EarlierFiles::Kind(Kind::review);
       const bool is_there =
           !addresses_.insert(http_form(address)).second || work_.earlier.find(kind, address) != nullptr;
@@ -154,8 +151,8 @@ class ReviewStep {
 
   void keep(const ReviewFile& file, const Answer& answer) {
     if (file.video) {
-      item_.counter("正在下载评论视频中……");
-      item_.save({file.address, folder_, name_of(file)});
+      work_.counter("正在下载评论视频中……");
+      work_.save({file.address, folder_, name_of(file)});
       return;
     }
     if (!answer.ok()) return work_.missed(answer, Lacking::holds, work_.at_work + file.name);
@@ -168,7 +165,6 @@ class ReviewStep {
     if (work_.store(kept, answer.body)) work_.count_new_file();
   }
 
-  Item& item_;
   Work& work_;
   const ReviewRules& rules_;
   const CommentSettings& wishes_;
@@ -180,10 +176,9 @@ class ReviewStep {
 
 }  // namespace
 
-void save_reviews(Item& item) {
-  Work& work = item.work();
+void save_reviews(Work& work) {
   if (!work.site.reviews.page || !work.run.host.settings().options.review_pictures) return;
   work.begin_step("正在下载评论图……");
   work.at_work = kind_title(work.settings(), Kind::review);
-  if (work.going()) ReviewStep(item).run();
+  if (work.going()) ReviewStep(work).run();
 }

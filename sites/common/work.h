@@ -55,17 +55,17 @@ struct Work : Item {
 };
 
 // One link from its start to its last status line, whatever happens in between.
-Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Item&));
+Outcome run_worker(const Site&, const ItemRun&, void (*steps)(Work&));
 
-void open_folder(Item&);
+void open_folder(Work&);
 // For a folder of this link. One of an earlier run whose name differs only by date, time or place in the list
 // is its own.
 Text lasting_name(Work&, const Path& parent, View link, const NameValues&,
                   const std::function<Text(const NameValues&)>& name_of);
-void save_galleries(Item&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
-void save_description(Item&);
-void save_reviews(Item&);
-void write_records(Item&);
+void save_galleries(Work&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
+void save_description(Work&);
+void save_reviews(Work&);
+void write_records(Work&);
 
 Text kind_title(const Settings&, Kind);                                  // the name of its folder
 Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension

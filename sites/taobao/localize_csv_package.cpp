@@ -359,11 +359,10 @@ std::vector<std::size_t> items_of(const CsvFile& package, Outcome& outcome) {
   return items;
 }
 
-void localize_package(Item& item) {
-  Work& work = item.work();
+void localize_package(Work& work) {
   work.not_found = "数据包打开失败，链接已保留！";
   work.begin_step("正在下载，请稍等……");
-  const Path place = path_from_text(replace(item.link, "http://", ""));
+  const Path place = path_from_text(replace(work.link, "http://", ""));
   CsvFile package = read_csv_file(place.is_absolute() ? read_file(place).value_or("") : "");
   const std::vector<std::size_t> items = items_of(package, work.outcome);
   work.outcome.page_found = !items.empty() && (package.column("description") || package.column("picture"));
@@ -372,7 +371,7 @@ void localize_package(Item& item) {
   Path name = place.stem();
   name += to_path("_CSV文件下图");
   const Path folder = work.run.batch.items_folder(work.settings().options.save_folder) / name;
-  const Path output = work.run.folders.claim(folder, item.link);
+  const Path output = work.run.folders.claim(folder, work.link);
   if (output.empty()) {
     work.outcome.disk_full = true;
     return work.give_up();
@@ -385,7 +384,7 @@ void localize_package(Item& item) {
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
     work.take_settings();
     Row row{work, package, package.records[items[i]], pictures, static_cast<int>(i) + 1};
-    localize(row, output, item.link);
+    localize(row, output, work.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));
   }
   work.store({.file = new_package}, package.bytes());
