@@ -17,11 +17,12 @@ Text pin_page(const AlbumRun& run, const Text& pin) {
   return "http://" + run.host("site", "huaban.com") + "/pins/" + pin + "/";
 }
 
-Shot shot_of(const Text& pin, const Text& page, const Text& list) {
+Shot shot_of(AlbumRun& run, const Text& pin, const Text& page, const Text& list) {
   const Text file = json_value(piece(page, "pin_id\":" + pin + ",", ""), "file");
   Text host = json_value(list, "hbimg_http");
   if (host.empty()) host = json_value(page, "hbimg_http");
   const Text key = json_value(file, "key"), kind = piece(json_value(file, "type"), "image/", "");
+  if (key.empty() && !page.empty()) run.lacks_something({});
   if (key.empty()) return {};
   return {.url = "http://" + host + "/" + key,
           .name = pin,
@@ -33,7 +34,7 @@ void save_pins(AlbumRun& run, const std::vector<Text>& pins, const Text& list) {
   for (const Text& pin : pins) addresses.push_back(pin_page(run, pin));
   const std::vector<Text> pages = run.ask_each(addresses, {"\"key\":\""});
   std::vector<Shot> shots;
-  for (std::size_t i = 0; i < pins.size(); ++i) shots.push_back(shot_of(pins[i], pages[i], list));
+  for (std::size_t i = 0; i < pins.size(); ++i) shots.push_back(shot_of(run, pins[i], pages[i], list));
   run.save(shots);
 }
 
@@ -73,7 +74,7 @@ void fetch_pin(AlbumRun& run, Album& album) {
   album.count = "1";
   run.open(album, {name_of(album)});
   run.add_row(album);
-  run.save({shot_of(pin, page, page)});
+  run.save({shot_of(run, pin, page, page)});
 }
 
 void fetch(AlbumRun& run, Album& album) {

@@ -117,5 +117,8 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 }  // namespace
 
-extern const AlbumSite download_tuchong_albums{
-    .key = "tuchong", .list = list_albums, .bottom_row_first = true, .fetch = fetch_album};
+extern const AlbumSite download_tuchong_albums{.key = "tuchong",
+                                               .list = list_albums,
+                                               .bottom_row_first = true,
+                                               .fetch = fetch_album,
+                                               .album_marks = {"/albums/"}};

@@ -11,7 +11,8 @@ bool is_album(const Text& address) {
 
 // "https://anna.x.yupoo.com/albums" → "https://x.yupoo.com/photos/anna/albums"
 Text gallery_address(const AlbumRun& run, const Text& address) {
-  if (is_album(address) || contains_any(address, {"?uid=", "/collections/", "/categories/"})) return address;
+  if (is_album(address) || contains_any(address, {"?uid=", "/collections/", "/categories/", "/search/"}))
+    return address;
   for (const Text& host : {run.host("gallery", "x.yupoo.com"), run.host("second_gallery", "v.yupoo.com")}) {
     const Text user = text_between_markers(address, "//", "." + host);
     if (!user.empty()) return before(address, "//") + "//" + host + "/photos/" + user + "/albums";

@@ -127,11 +127,9 @@ Text AlbumRun::ask_browser(const PageRequest& request, const Marks& marks) {
   return text_of(std::move(reading), Lacking::holds);
 }
 
-// Sites say so with status 200, too.
-static bool is_gone(const Answer& answer) {
-  return answer.gone() ||
-         (answer.ok() && contains_any(json_unescape(page_bytes_to_text(answer.body, answer.type)),
-                                      {"不存在", "已删除", "已被删除"}));
+// Sites say what stands in the way with status 200, too.
+static bool says(const Answer& answer, std::initializer_list<View> words) {
+  return answer.ok() && contains_any(json_unescape(page_bytes_to_text(answer.body, answer.type)), words);
 }
 
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {
@@ -140,8 +138,11 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
-  if (matters && asks_for_login(answer)) flaw_ = "需要登录或密码";
-  if (came || matters) all_gone_ = !came && is_gone(answer) && all_gone_.value_or(true);
+  const bool is_locked = matters && (asks_for_login(answer) || says(answer, {"输入密码", "没有权限"}));
+  const bool is_gone =
+      matters && !is_locked && (answer.gone() || says(answer, {"不存在", "已删除", "被删除"}));
+  if (is_locked) flaw_ = "需要登录或密码";
+  if (came || matters) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
 }

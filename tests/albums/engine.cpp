@@ -252,21 +252,26 @@ TEST_F(AlbumEngine, AnAlbumIsReadUntilAllThatItCountsCame) {
   shop.page("a.com/1?page=1", "/1.jpg\n/2.jpg\n/3.jpg");
   shop.page("a.com/1?page=2", "/4.jpg");  // others were deleted
   shop.page("a.com/1?page=3", "/5.jpg");
+  add({.title = "B", .count = "5", .url = "http://a.com/2"});
+  shop.page("a.com/2", "没有了");
   download();
   EXPECT_EQ(files().size(), 5u);
   EXPECT_EQ(shop.requests_for("a.com/1?page=4"), 0);
+  EXPECT_EQ(state(1), "下载失败");
 }
 
 TEST_F(AlbumEngine, WhatNoLaterTryBringsIsNamed) {
   add({.title = "A", .count = "5", .url = "http://a.com/1"});
   add({.title = "B", .count = "5", .url = "http://a.com/2"});
   add({.title = "C", .count = "5", .url = "http://a.com/3"});
+  add({.title = "D", .count = "5", .url = "http://a.com/4"});
   shop.answer("a.com/1", {.status = 404});
-  shop.page("a.com/2", "<h1>请输入密码</h1><input name=code type=\"password\">");
+  shop.page("a.com/2", "<script>hint='帐号不存在'</script><input name=code type=\"password\">");
   shop.page("a.com/3", R"({"status":4,"message":"\u76f8\u518c\u4e0d\u5b58\u5728"})");
+  shop.page("a.com/4", "<h1>这个相册已加密，请输入密码</h1><input name=answer>");
   download();
   EXPECT_EQ(state(0), "已不存在");
-  EXPECT_EQ(world.status_lines.back(), "1个相册需要登录或密码（B）。2个相册已不存在（A、C）。");
+  EXPECT_EQ(world.status_lines.back(), "2个相册需要登录或密码（B、D）。2个相册已不存在（A、C）。");
 }
 
 TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {

@@ -196,7 +196,7 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
-TEST(Huaban, ADeletedPinIsMissingForGood) {
+TEST(Huaban, ADeletedPinIsMissingForGoodAndAnUnknownPageHoldsItsBoard) {
   TestShop shop("huaban");
   shop.answer("huaban.com/pins/902/", {.status = 404});
   AlbumWorld world;
@@ -204,6 +204,8 @@ TEST(Huaban, ADeletedPinIsMissingForGood) {
   EXPECT_FALSE(world.run(download_huaban_pictures, AlbumWork::download).try_again);
   EXPECT_EQ(world.rows.at(0).changed["state"], "1个下载失败");
   EXPECT_EQ(world.status_lines.back(), "1个文件下载失败。");
+  shop.page("huaban.com/pins/903/", R"({"pin":{"cover":{"key":"another"}}})");
+  EXPECT_TRUE(world.run(download_huaban_pictures, AlbumWork::download).try_again);
 }
 
 TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
@@ -213,6 +215,9 @@ TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
             "<div class=\"album__title\">Tom&#39;s</div></a><form><span>共5页</span><input type=\"number\" "
             "max=\"5\"></form>");
   AlbumWorld world;
+  world.order.options = {{"address", "https://anna.x.yupoo.com/search/album?q=a"}};
+  world.run(download_yupoo_albums, AlbumWork::list);
+  EXPECT_EQ(shop.requests_for("anna.x.yupoo.com/search/album?q=a"), 1);
   world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
   world.run(download_yupoo_albums, AlbumWork::list);
   ASSERT_EQ(world.rows.size(), 1u);
