@@ -336,7 +336,7 @@ Text Batch::failures() const {
   if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
   if (!text.empty())
     text += "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" +
-            to_text(problems_.filename()) + "”。";
+            to_text(own_table(problems_, problems_head).filename()) + "”。";
   if (!albums_.empty()) text += std::to_string(albums_.size()) + "个又拍相册没有下载，请用又拍相册下图功能。";
   if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印或缩小。";
   return text;

@@ -192,17 +192,19 @@ TEST_F(BatchTest, ATableTellsWhatWentWrong) {
 }
 
 TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
-  struct Outage : FakeHttp {
+  struct Outage : FakeHttp {  // for some time only; other hosts never answer in this network
     Answer send(const Request& request, std::stop_token stop, const Path* into) override {
-      if (++requests < 10 || contains(request.url, "dead.cn")) return {.end = Answer::End::broken};
-      return FakeHttp::send(request, stop, into);
+      begun |= contains(request.url, "3.jpg");
+      const bool silent = !contains(request.url, "//a.cn/") || (begun && --left >= 0);
+      return silent ? Answer{.end = Answer::End::broken} : FakeHttp::send(request, stop, into);
     }
-    int requests = 0;
+    bool begun = false;
+    int left = 3;
   } http;
   run("http://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
   EXPECT_EQ(window.marked, std::vector<Text>{"http://dead.cn/2.jpg"});
-  EXPECT_TRUE(
-      std::ranges::any_of(window.statuses, [](const Text& text) { return contains(text, "网络断开了"); }));
+  EXPECT_EQ(std::ranges::count(window.statuses, "（3/3）网络断开了，正在等待，恢复后会自动继续……"), 1);
+  EXPECT_EQ(http.left, -2);  // the look at the network, and the picture
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
