@@ -29,7 +29,9 @@ struct Article {
 
 // "1627207:28341" and "20549:44", or on 1688 "黑色" and "XL".
 std::vector<Text> values_of(const Text& sku) {
-  return split(sku, contains(sku, "&gt;") ? "&gt;" : ";");
+  std::vector<Text> values = split(sku, contains(sku, "&gt;") ? "&gt;" : ";");
+  for (Text& value : values) value = decode_entities(value);
+  return values;
 }
 
 // Which of those is the colour: one that has a picture, or the property that Taobao calls so.
@@ -48,7 +50,7 @@ std::size_t place_of_colours(const std::vector<JsonMember>& skus, const std::vec
 std::vector<Article> articles_of(Item& item) {
   std::vector<Article> articles;
   for (const auto& [id, name, picture] : shown_colours(item.page + aliexpress_details(item), item.link))
-    articles.push_back({id, name, picture});
+    articles.push_back({decode_entities(id), name, picture});
   const std::vector<SaleValue> known = sale_values(item.page);
   const auto name_of = [&](const Text& value) {
     const auto found = std::ranges::find(known, value, &SaleValue::id);

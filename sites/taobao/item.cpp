@@ -146,7 +146,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
   if (is_item) {
     site.page.browser = [](Item& item) { return PageRequest{item.link, item_page}; };
     site.page.wall = [](View page) {
-      return (asks_user(page) || contains(page, "FAIL_SYS_SESSION_")) && !shows_item(page);
+      return (asks_user(page) || contains(page, "[\"FAIL_SYS_SESSION_")) && !shows_item(page);
     };
   }
   if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {

@@ -57,6 +57,7 @@ TEST(Walls, AQuestionIsSignedWithTheCookieThatTheFirstAnswerBrings) {
   shop.once(question, {.body = R"(mtopjsonp1({"ret":["FAIL_SYS_TOKEN_EMPTY::令牌为空"],"data":{}}))",
                        .headers = {"Set-Cookie: _m_h5_tk=ab12_1700000000; Domain=test.com; Path=/"}});
   User user;
+  user.http->cookies().put({{.domain = ".test.com", .name = "_m_h5_tk", .value = "old1_1600000000"}});
   EXPECT_EQ(json_value(Answers(user).ask(), "title"), "连衣裙");
   const SeenRequest last = shop.requests().back();
   const Text time = piece(last.path, "&t=", "&");
