@@ -17,11 +17,14 @@ bool show_page(Work& work) {
   return work.outcome.page_found;
 }
 
-// Who signs in or passes the check has done so for the links that follow, too.
-void pass_wall(Work& work) {
+// Who signs in or passes the check has done so for the links that follow, too. Whether he closed the window:
+// he may have passed all the same.
+bool closes_wall(Work& work) {
   work.not_found = behind_wall;
-  if (work.settings().store.batch.passes_over_checks) return work.page.clear();
-  show_page(work);
+  if (!work.kept_out() && !work.settings().store.batch.passes_over_checks)
+    return !show_page(work) && work.kept_out();
+  work.page.clear();
+  return false;
 }
 
 void fetch_page(Work& work) {
@@ -30,17 +33,28 @@ void fetch_page(Work& work) {
     return !work.page.empty() && (marker.empty() || contains(work.page, marker));
   };
   const Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
+  const auto ask = [&] {
+    Answer answer = work.send(request);
+    if (!answer.url.empty()) work.page_address = answer.url;
+    // An error page may hold the shop's name, too.
+    work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
+    return answer;
+  };
+  const auto is_wall = [&](const Answer& answer) {
+    return fetch.wall && (is_login_address(answer.url) || fetch.wall(work.page));
+  };
   if (fetch.browser_first && show_page(work)) return;
   const int tries = request.url.empty() ? 0 : fetch.browser ? 2 : 5;
   using Clock = std::chrono::steady_clock;
   const auto latest = Clock::now() + std::chrono::seconds(45);  // one that trickles takes minutes each time
   for (int i = 0; i < tries && !work.stop_asked() && Clock::now() < latest; ++i) {
     if (i == 1) work.wait(std::chrono::milliseconds(500));
-    const Answer answer = work.send(request);
-    if (!answer.url.empty()) work.page_address = answer.url;
-    // An error page may hold the shop's name, too.
-    work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    if (fetch.wall && (is_login_address(answer.url) || fetch.wall(work.page))) return pass_wall(work);
+    Answer answer = ask();
+    if (is_wall(answer)) {
+      if (!closes_wall(work)) return;
+      answer = ask();
+      if (is_wall(answer)) return work.page.clear();
+    }
     work.outcome.page_found = holds(fetch.marker);
     if (work.outcome.page_found) return;
     if (answer.gone() || contains(work.page, "商品已下架")) {  // nothing that the user could pass

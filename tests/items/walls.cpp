@@ -27,14 +27,16 @@ TEST(Walls, InFrontOfAnItemAreShownAtOnce) {
   Site site = test_site();
   site.page.browser = [](Item& item) { return PageRequest{item.link}; };
   site.page.wall = is_alibaba_wall;
-  for (const bool signs_in : {true, false}) {
+  // Some sign in and close the window themselves.
+  for (const auto& [closes, signs_in] : {std::pair{false, true}, {true, true}, {true, false}}) {
     TestShop shop("none");
-    shop.page("www.test.com/item", wall);
     User user;
-    user.signs_in = signs_in;
+    user.signs_in = !closes;
+    shop.page("www.test.com/item", signs_in ? user.page : wall);
+    shop.once("www.test.com/item", {.body = wall});
     EXPECT_EQ(user.run(site, item_link).finished(), signs_in);
     EXPECT_EQ(user.shown, std::vector<Text>{item_link});
-    EXPECT_EQ(shop.requests_for("www.test.com/item"), 1);
+    EXPECT_EQ(shop.requests_for("www.test.com/item"), 1 + closes);
     EXPECT_EQ(user.files().contains(to_path("Dress/主图/1.jpg")), signs_in);
     EXPECT_EQ(contains(user.status_lines.back(), "这个商店要求登录或验证"), !signs_in);
   }
