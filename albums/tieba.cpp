@@ -92,23 +92,25 @@ void fetch_post(AlbumRun& run, Album& post) {
   const int typed_page = std::max(1, static_cast<int>(number(piece(post.url, "pn=", "&"))));
   const auto [first, last] = range ? run.page_range() : AlbumRun::PageRange{typed_page, typed_page};
   const Text base = before(post.url, "?");
-  int missing = 0;
+  int missing = 0, pages = 0;
   int end = first;
   for (int number = first; number <= end && (number == first || run.has_page_of(number, end)); ++number) {
     const Text place = number > 1 ? "?pn=" + std::to_string(number) : Text{};
     const Text page = post_page(run, range ? base + place : post.url);
     if (page.empty()) continue;
-    end = std::min(last, static_cast<int>(::number(text_between_markers(page, page_count, "</"))));
+    pages = static_cast<int>(::number(text_between_markers(page, page_count, "</")));
+    end = std::min(last, pages);
     if (run.folder().empty()) open_folder(run, post, page);
     missing += save(run, pictures_in(page), number, false);
     if (run.ticked("videos"))
       missing += save(run, cut_all_between_markers(page, "data-video=\"", "\""), number, true);
   }
+  const Text more = pages > last ? "（共 " + std::to_string(pages) + " 页，其余的请指定页码）" : "";
   note(run, "链接：" + post.url +
                 (run.stop_asked()         ? " 已停止"
                  : missing > 0            ? " " + std::to_string(missing) + " 个下载失败"
                  : !run.read_to_its_end() ? " 有网页打不开"
-                                          : " 下载完成"));
+                                          : " 下载完成" + more));
 }
 
 Text log_line(const SavedShot& saved) {

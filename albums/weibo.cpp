@@ -100,6 +100,7 @@ void fetch_album(AlbumRun& run, Album& album) {
     run.pages_done(number, pages);
     question = question_in(page);
     if (question.empty()) return;
+    if (number == pages) run.log("只下载了前 " + std::to_string(pages) + " 页，后面还有。");
   }
 }
 
