@@ -98,6 +98,7 @@ bool FolderBook::try_to_take(const Path& place, View link) {
   const Bytes path = compare_form(place);
   const Text owner = http_form(link);
   const auto known = owners().find(path);
+  writable_ = true;  // what is known needs no new entry
   if (known != owners().end() && known->second == owner) return true;
   if (known == owners().end() ? !is_free(place) : !is_free_in_any_case(place)) return false;
   write_down(path, owner);

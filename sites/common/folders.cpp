@@ -139,12 +139,12 @@ bool Work::make_room(const Path& place, View written, const Path& from) {
 
 Path Work::place(const Path& folder, View name, View written, const Path& from) {
   const auto may_take = [&](const Path& place) {
-    return place == from ||
-           ((!beside_others || run.folders.take(place, link)) && make_room(place, written, from));
+    if (place == from) return true;
+    if (beside_others && !run.folders.take(place, link)) return false;
+    outcome.disk_full |= beside_others && !run.folders.writable();
+    return make_room(place, written, from);
   };
-  const Path place = free_place(folder / to_path(safe_name(name, name_without_title(names))), may_take);
-  outcome.disk_full |= beside_others && !run.folders.writable();
-  return place;
+  return free_place(folder / to_path(safe_name(name, name_without_title(names))), may_take);
 }
 
 bool Work::rename(EarlierFile& file, const Path& folder, View name) {

@@ -135,6 +135,24 @@ TEST(LaterRuns, BringWhatAFullDiskLeftOut) {
   EXPECT_TRUE(fs::exists(world.place("主图/2.jpg")));
 }
 
+TEST(LaterRuns, OfFilesBesideOthersForgetThatTheDiskWasFull) {
+  TestShop shop("none");
+  World world;
+  world.wishes.options.folder_for_each_kind = false;
+  Site site = test_site();
+  site.beside_others = true;
+  const auto run = [&](const Text& pictures) {
+    shop.page("www.test.com/item", test_page("Dress", pictures));
+    return world.run(site, link).finished();
+  };
+  EXPECT_TRUE(run("//i.cn/a.jpg"));
+  {
+    const SmallDisk disk(10);
+    EXPECT_FALSE(run(ab));
+  }
+  EXPECT_TRUE(run("//i.cn/a.jpg"));
+}
+
 TEST(LaterRuns, FindTheFolderWhoseNameHoldsAPlaceInTheList) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", ab));
