@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "sites/common/site.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -11,11 +12,16 @@ Text in_large(const Text& address) {
   return std::regex_replace(address, std::regex("_\\d{1,4}\\."), "_10.");
 }
 
-// Newer pages. Their pictures come in either format, and are all saved as .jpg.
+// Newer pages. They name the large picture only where it can be magnified, and show several twice. Either
+// format comes; all are saved as .jpg.
 std::vector<RemotePicture> carousel(View page) {
-  std::vector<RemotePicture> found = pictures(page, {.each = "data-zoom-src=\""});
-  for (RemotePicture& picture : found)
-    picture = {.url = replace(picture.url, ".webp", ".jpg"), .otherwise = picture.url};
+  static const std::regex size("/s-l\\d+\\.");
+  std::vector<RemotePicture> found;
+  for (const Text& place : entries(page, "ux-image-carousel-item", "</div>"))
+    for (const ShownPicture& picture : shown_pictures(place)) {
+      const Text large = std::regex_replace(picture.address, size, "/s-l1600.");
+      found.push_back({.url = replace(large, ".webp", ".jpg"), .otherwise = large});
+    }
   return found;
 }
 
