@@ -89,7 +89,9 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   for (const Text& colour : choices(item.page)) {
     const View name = contains(colour, "to select") ? "to select" : "alt=\"";
-    const Text told = trim(before(piece(colour, name, "\""), ".jpg")), id = colour_id(item, colour);
+    Text told = trim(before(piece(colour, name, "\""), ".jpg"));
+    if (told.empty()) told = trim(piece(piece(colour, "swatch-title-text\"", "</"), ">", ""));  // no picture
+    const Text id = colour_id(item, colour);
     const auto swatches = shown_pictures(colour);
     const Text small = swatches.empty() ? Text{} : swatches.front().address;
     colours.push_back({.url = large_swatch(small),
