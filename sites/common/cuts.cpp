@@ -100,6 +100,12 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   return found;
 }
 
+std::vector<RemotePicture> pictures_in_json(View json, View key) {
+  std::vector<RemotePicture> found;
+  for (const Text& address : json_values(json, key)) found.push_back({address});
+  return found;
+}
+
 Text picture_lines(const std::vector<RemotePicture>& pictures) {
   Text html;
   for (const RemotePicture& picture : pictures) html += "<img src=\"" + picture.url + "\">";

@@ -48,10 +48,7 @@ Text item_data(const Item& item) {
 
 // The page has one list for each kind, in its own order.
 std::vector<RemotePicture> page_gallery(const Item& item, View name) {
-  std::vector<RemotePicture> found;
-  for (const Text& entry : json_items(json_value(item_data(item), name)))
-    found.push_back({json_value(entry, "url")});
-  return found;
+  return pictures_in_json(json_value(item_data(item), name));
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {

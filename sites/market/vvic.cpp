@@ -17,9 +17,7 @@ void read_page(Item& item) {
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures(piece(item.page, "thumblist", "tb-pic-main"),
                         {.each = "src=\"//", .rewrites = {{"_60x60.jpg"}}, .cut_at = {"?"}});
-  if (found.empty())
-    for (const Text& url : split(json_value(item.page, "imgs"), ",")) found.push_back({url});
-  return found;
+  return found.empty() ? pictures(json_value(item.page, "imgs"), {.end = ",", .cut_at = {"?"}}) : found;
 }
 
 std::vector<RemotePicture> sku_pictures(Item& item) {

@@ -45,13 +45,12 @@ const Site newer_page{
           item.title = replace(json_value(json_value(item.page, "descriptionH5"), "name"), "/", "／");
           item.article_number = item.item_code = na(item.id);
         },
-    .main_pictures =
-        [](Item& item) { return pictures(json_value(item.page, "carouselH5"), {.each = "\"url\":\""}); },
+    .main_pictures = [](Item& item) { return pictures_in_json(json_value(item.page, "carouselH5")); },
     .description =
         [](Item& item) {
           const Text details = json_value(item.page, "graphicDetailsV4");
           const Text words = replace(json_value(details, "description"), "\n", "<br>");
-          return words + picture_lines(pictures(details, {.each = "\"url\":\""}));
+          return words + picture_lines(pictures_in_json(details));
         },
     .description_rules = {.own_schemes = true},
 };

@@ -20,10 +20,7 @@ void read_page(Item& item) {
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures(inside_div(item.page, pictures_mark),
                         {.each = "src=\"", .rewrites = {{"!100x100.jpg", "", Case::any}}});
-  if (found.empty())
-    for (const Text& url : json_values(json_value(json_value(item.page, "goods"), "pictures"), "url"))
-      found.push_back({url});
-  return found;
+  return found.empty() ? pictures_in_json(json_value(json_value(item.page, "goods"), "pictures")) : found;
 }
 
 Text description(Item& item) {
