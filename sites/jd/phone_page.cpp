@@ -17,6 +17,10 @@ Text choice_name(View choice) {
   return {};
 }
 
+// As in "a.jpg!q70.dpg.webp".
+const std::vector<Rewrite> smaller_forms{
+    {"!q70"}, {".dpg"}, {".avif"}, {".jpg.webp", ".jpg"}, {".png.webp", ".png"}, {".jpg.jpg", ".jpg"}};
+
 // They belong to the page, not to the item.
 Text without_icons(View html) {
   Text text;
@@ -78,5 +82,5 @@ Text jd_phone_description(Item& item) {
       html = "<style" + styles + "</style>" + html;
   }
   html = remove_parts(remove_scripts(html), "<a ", "</a>");  // they lead to other items
-  return without_icons(with_late_addresses(rewritten(html, {{".dpg"}, {".avif"}}), "data-src"));
+  return without_icons(with_late_addresses(rewritten(html, smaller_forms), "data-src"));
 }
