@@ -162,8 +162,10 @@ void run_steps(Work& work) {
   work.advance(1);
   if (site.prepare) site.prepare(work);
   work.advance(1);
+  const View usual = work.not_found;
   fetch_page(work);
   if (work.page.empty()) return;
+  work.not_found = usual;  // no login stands in front any more
   read_page(work);
   if (!work.going()) return;
   if (!is_item(work)) return give_up_without_pictures(work);

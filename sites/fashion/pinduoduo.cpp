@@ -13,8 +13,11 @@ bool is_login(View page) {
 }
 
 PageRequest page_after_login(Item& item) {
-  const auto is_item = [](View page) { return !json_value(page, "goodsName").empty(); };
-  return {item.link, {.ready = is_item, .needs_user = std::not_fn(is_item), .hint = "请登录拼多多"}};
+  const auto is_in = [](View page) {  // also where the item is gone
+    const bool lets_in = json_value(page, "needLogin") == "false" && contains(page, "\"goods\":");
+    return lets_in || !json_value(page, "goodsName").empty();
+  };
+  return {item.link, {.ready = is_in, .needs_user = std::not_fn(is_in), .hint = "请登录拼多多"}};
 }
 
 void read_page(Item& item) {

@@ -184,4 +184,21 @@ TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
   EXPECT_TRUE(contains(read_file(table).value(), "S4black.png\tBlack\t"));
 }
 
+// The window closes, and nobody is told to sign in once more.
+TEST(Sources, BehindALoginTheItemMayBeGone) {
+  struct Member : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const Text gone =
+          R"(<script>window.rawData={"store":{"initDataObj":{"goods":null,"needLogin":false}}};</script>)";
+      const bool closes = request.profile.ready(gone);
+      return {closes ? BrowserPage::End::ready : BrowserPage::End::closed, gone, request.address};
+    }
+  };
+  const TestShop shop("pinduoduo_today");
+  Member world;
+  const View link = "https://mobile.yangkeduo.com/goods.html?goods_id=33";
+  EXPECT_FALSE(world.run(download_pinduoduo_item, link).finished());
+  EXPECT_EQ(world.status_lines.back(), "（1/1）商品页打开失败，链接已保留！");
+}
+
 }  // namespace
