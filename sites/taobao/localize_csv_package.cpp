@@ -300,7 +300,7 @@ void localize_pictures(Row& row) {
 // Under this name the same row of the same package finds its folder again.
 Path item_folder(Row& row, const Path& output, const Text& link) {
   const BatchRunState& batch = row.work.run.batch;
-  const auto& [options, store, marks, services] = row.work.settings();
+  const Settings& settings = row.work.settings();
   const Text code = trim(utf8_to_gbk(row.text("outer_id")));
   const bool is_told = row.package.column("outer_id").has_value();
   const NameValues values{.title = row.title,
@@ -312,7 +312,9 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
                           .front_number = std::to_string(row.number)};
   const auto name_of = [&](const NameValues& names) {
     const Text plain = name_without_title(names);
-    return safe_name(options.show_title ? build_item_folder_name(store.naming, true, names) : plain, plain);
+    return safe_name(
+        settings.options.show_title ? build_item_folder_name(settings.store.naming, true, names) : plain,
+        plain);
   };
   const Text owner = link + "#" + std::to_string(row.number);
   return row.work.run.folders.claim(output / to_path(lasting_name(row.work, output, owner, values, name_of)),
