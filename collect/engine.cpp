@@ -29,6 +29,11 @@ bool shows_nothing(const CrawlRoute& way, View page) {
                              [&](View mark) { return !mark.empty() && contains(page, mark); });
 }
 
+// Where a site has nothing but a login to lead its visitors to.
+const PageRequest login{.profile = {.ready = [](View page) { return holds(page, {any_html}); },
+                                    .needs_user = [](View page) { return !holds(page, {any_html}); },
+                                    .hint = "请按提示登录后再操作"}};
+
 ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int number) {
   ListPage page;
   const auto is_one = [&](View text) {
@@ -38,7 +43,7 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
     const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, text);
     return !page.links.empty() || (is_of_the_list && number >= crawl.pages);
   };
-  Gate gate;
+  Gate gate{.stands = [](View) { return false; }, .show = [](View) { return login; }};
   if (way.check)
     gate = {.stands = [&](View text) { return !way.check(crawl, text).address.empty(); },
             .show = [&](View text) { return way.check(crawl, text); }};

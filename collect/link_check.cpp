@@ -10,9 +10,11 @@ namespace {
 
 // Most shops offer a login in each page's head; only these put one in place of the page.
 bool is_login_or_check(View address, View page) {
-  return is_alibaba_wall(page) || (contains_any(address, {"taobao.", "tmall.", "aliexpress."}) &&
-                                   contains_any(page, {"The Best Value Online", "SecurityMatrix", "登录</",
-                                                       "滑动", "滑块", "机器人", "快速登录"}));
+  const bool is_login = contains(page, "<title>登录</title>") || json_value(page, "needLogin") == "true";
+  return is_login || is_alibaba_wall(page) ||
+         (contains_any(address, {"taobao.", "tmall.", "aliexpress."}) &&
+          contains_any(page, {"The Best Value Online", "SecurityMatrix", "登录</", "滑动", "滑块", "机器人",
+                              "快速登录"}));
 }
 
 Text whole_address(const Text& line) {

@@ -70,20 +70,22 @@ TEST(Collecting, GoesOnBehindACheck) {
   EXPECT_EQ(world.last_status, "共获得 4 个宝贝链接！");
 }
 
-// So Taobao and AliExpress lead a doubted visitor to their login page.
+// So many sites lead a doubted visitor to their login page.
 TEST(Collecting, ShowsALoginThatComesByRedirect) {
   const struct {
     const char* site;
-    Text shop, second_page, login;
+    Text shop, page, login;
   } cases[] = {{"taobao", "shop100.taobao.com", "shop100.taobao.com/i/asynSearch.htm?pageNo=2",
                 "https://login.taobao.com/member/login.jhtml?redirectURL=x"},
                {"aliexpress", "www.aliexpress.com/store/100", "www.aliexpress.com/store/100/search/2.html",
-                "https://login.aliexpress.com/buyer.htm?return=x"}};
-  for (const auto& [site, address, second_page, login] : cases) {
-    const Text form = "<title>Login</title><form id=\"login-form\"></form>";
+                "https://login.aliexpress.com/buyer.htm?return=x"},
+               {"jd", "mall.jd.com/index-1000.html", "shop.m.jd.com/search/searchWareAjax.json?searchPage=1",
+                "https://passport.jd.com/new/login.aspx?ReturnUrl=x"}};
+  for (const auto& [site, address, page, login] : cases) {
+    const Text form = "<title>Login</title><form id=\"login-form\"><input type='password'></form>";
     TestShop shop(site);
     shop.page(login, form);
-    shop.once(second_page, {.status = 302, .headers = {"Location: " + login}});
+    shop.once(page, {.status = 302, .headers = {"Location: " + login}});
     LinkWorld world;
     int shown = 0;
     world.user = [&](const PageRequest& request) {
@@ -416,10 +418,19 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        "http://item.jd.com/1.html",
        {.status = 302, .headers = {"Location: https://passport.jd.com/new/login.aspx"}},
        "??"},
+      {"a login that the page's script makes",
+       "http://mobile.yangkeduo.com/goods.html?goods_id=2",
+       {.body = "<title></title><script>window.rawData={\"store\":{\"needLogin\":true}}</script>"},
+       "??"},
+      {"a login without a host of its own",
+       "http://mobile.yangkeduo.com/goods.html?goods_id=1",
+       {.status = 302, .headers = {"Location: /login.html?from=goods"}},
+       "??"},
   };
   for (const auto& each : cases) {
     TestShop shop("example");
     shop.page("passport.jd.com/new/login.aspx", "<title>京东-欢迎登录</title><input type=password>");
+    shop.page("mobile.yangkeduo.com/login.html", "<title>登录</title><div id=phone>手机登录</div>");
     shop.answer(each.link, each.reply);
     LinkWorld world;
     world.user = [&](const PageRequest& request) {
