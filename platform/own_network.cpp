@@ -41,6 +41,7 @@ bool is_own(const in6_addr& address) {
 }  // namespace
 
 bool in_own_network(View host) {
+  if (host.ends_with('.')) host.remove_suffix(1);  // the same host
   if (host.starts_with('[')) host = host.substr(1, host.find_first_of("]%") - 1);
   const Text address(host);
   in_addr four{};

@@ -112,8 +112,10 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
   page->setAudioMuted(true);
   ui_->超文本浏览框1->setPage(page);
   connect(ui_->按钮1, &QPushButton::clicked, page, [page] { page->triggerAction(QWebEnginePage::Reload); });
+  // The page goes there by itself: of what we open, the address shows before the page does.
   connect(page, &QWebEnginePage::newWindowRequested, page, [page](const QWebEngineNewWindowRequest& request) {
-    if (is_web(request.requestedUrl())) page->setUrl(request.requestedUrl());
+    const QString url = QString::fromLatin1(request.requestedUrl().toEncoded());
+    if (is_web(request.requestedUrl())) page->runJavaScript(QStringLiteral("location = \"%1\"").arg(url));
   });
   connect(page, &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
     if (on_screen() && when_seen) when_seen(url);

@@ -248,6 +248,19 @@ TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
   EXPECT_TRUE(wait_until([] { return shop().requests_for("xn--sk-6kc.com/true") == 1; }));
 }
 
+TEST(Pages, KeepTheirAddressUntilAnotherPageShows) {
+  shop().page("fake.com/", "<p>登录<script>open('https://login.bank.com/slow')</script>");
+  shop().answer("login.bank.com/slow", {.body = "<p>there", .type = "text/html", .delay = 2s});
+  Service service;
+  auto page = service.ask("http://fake.com/", {.ready = holds("never"), .visible = true});
+  ASSERT_TRUE(wait_until([] { return shop().requests_for("login.bank.com/slow") > 0; }));
+  const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
+  EXPECT_EQ(address->text(), QStringLiteral("http://fake.com/"));
+  EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://login.bank.com/slow"); }));
+  window_on_screen()->close();
+  Service::answer(std::move(page));
+}
+
 TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
   shop().page("leave.com/",
               "<body style='height: 100vh' onclick=\"location = '/login'\">"

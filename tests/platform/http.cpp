@@ -230,8 +230,8 @@ TEST(Http, NoPageOfTheInternetLeadsToThisMachineOrItsNetwork) {
   TestShop shop;
   const auto http = make_http();
   const Text page = "http://a.com/";
-  for (const Text host : {"192.168.1.1", "127.1", "0xA000001", "0", "100.64.0.1", "localhost", "[::1]",
-                          "[::ffff:172.31.0.1]", "[fd12::1]", "[fe80::1]"}) {
+  for (const Text host : {"192.168.1.1", "127.1", "0xA000001", "0", "100.64.0.1", "localhost", "localhost.",
+                          "[::1]", "[::ffff:172.31.0.1]", "[fd12::1]", "[fe80::1]"}) {
     const Text url = "http://" + host + "/a.jpg";
     EXPECT_EQ(http->send({.url = url, .page = page}, {}).end, End::refused) << url;
     EXPECT_TRUE(get(*http, url).ok()) << url << " when the user names it";
