@@ -65,7 +65,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
   for (const RemotePicture& address : addresses_anywhere(item.page))
     if (contains(address.url, ".css") && sheets.insert(address.url).second)
       add(item.ask(address.url, {"url("}, Lacking::is_fine), "");
-  add(item.page, "S");
+  add(replace(item.page, "\\u002F", "/", Case::any), "S");  // as scripts may write it
   for (const Text& address : shop_areas(item.page, item.link))
     add(json_unescape(item.ask(address, decoration, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
