@@ -177,8 +177,9 @@ Text item_title(View page) {
 double item_price(View page) {
   if (const auto scripted = scripted_item(page)) return number(scripted->price);
   // Newer pages of 1688 have other items' prices, too.
-  if (const double price = number(json_value(json_value(page, "currentPrices"), "price")); price > 0)
-    return price;
+  for (const View list : {"currentPrices", "skuMap"})
+    if (const Text own = json_value(page, list); own.starts_with('['))
+      if (const double price = number(json_value(own, "price")); price > 0) return price;
   for (const PriceForm& form : price_forms) {
     if (form.on_tmall && !contains(page, "//mdskip.")) continue;
     const Text told = piece(page, form.begin, form.end);

@@ -63,7 +63,7 @@ Text shown_description(Item& item, const Text& address) {
 
 // Newer pages name a page that names the shop's file.
 Text newer_description(Item& item, const Text& address) {
-  if (address.empty()) return {};
+  if (address.empty()) return description_in_parts(ask_description(item, ""));
   const Text path = url_decode(piece(replace(address, "?", "&"), "&f=", "&"));
   const Text file = "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" +
                     replace(path, "desc/", "") + "?var=desc";

@@ -70,7 +70,8 @@ Gallery main_gallery(View page) {
     std::ranges::for_each(item->pictures, add);
     return gallery;
   }
-  for (const View list : {"imagePathList", "mainImage"})  // of AliExpress, and of 1688's newer pages
+  for (const View list :
+       {"imagePathList", "mainImage", "offerImgList"})  // of AliExpress, and of 1688's newer pages
     for (const Text& value : json_values(page, list))
       if (gallery.pictures.empty()) std::ranges::for_each(json_items(value), add);
   return gallery;

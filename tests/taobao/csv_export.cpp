@@ -39,6 +39,7 @@ TEST(TaobaoPage, ShowsItsGalleryInSixForms) {
        true},
       {R"x({"imagePathList":["https:\/\/a\/1.jpg","https://a/2.png"]})x",
        {"https://a/1.jpg", "https://a/2.png"}},
+      {R"x({"mainImage":"//a/9.jpg"},{"mainImage":null,"offerImgList":["//a/1.jpg"]})x", {"//a/1.jpg"}},
       {"_60x60q90.jpg swipe-content", {}},
   };
   for (const auto& c : cases) {
@@ -64,6 +65,7 @@ TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
       {"<i>&yen;</span>3<", 3},
       {"\"price\":\"199\" tfsurl <em class=\"tb-rmb-num\">99.00 - 199.00</em>", 99},
       {R"x({"minAmount":{"value":9.5},"minActivityAmount":{"currency":"USD","value":7.25}})x", 7.25},
+      {R"x({"offers":[{"price":"9.9"}],"skuMap":[{"specAttrs":"M","price":3.5}]})x", 3.5},
       {"no price", 0},
   };
   for (const auto& c : cases) EXPECT_EQ(item_price(c.page), c.price) << c.page;
