@@ -256,6 +256,12 @@ bool is_markup(View type, View beginning) {
   return std::any_of(types.begin(), types.end(), is_in_type) && beginning.find('\0') == View::npos;
 }
 
+bool is_port_of_proxy(const Text& port) {
+  for (const char* name : {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"})
+    if (const char* proxy = std::getenv(name); proxy && part_of(proxy, CURLUPART_PORT) == port) return true;
+  return false;
+}
+
 // Routers trust whoever asks from here: a page of the internet must not lead to them, nor may a redirect.
 class Fence {
  public:
@@ -271,12 +277,13 @@ class Fence {
   bool led_here() const { return led_here_; }
 
  private:
-  // Only a proxy answers at another port than the address names. Where that leads, the host alone can tell.
-  bool lets(const Text& server, int port) {
+  // Only a proxy answers at another port than the address names; some have the port of pages. Where they
+  // lead, the host alone can tell.
+  bool lets(const Text& server, int number) {
     const char* url = nullptr;
     curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
-    const Text place = server + " " + std::to_string(port);
-    if (part_of(url, CURLUPART_PORT) != std::to_string(port)) proxies_.insert(place);
+    const Text port = std::to_string(number), place = server + " " + port;
+    if (part_of(url, CURLUPART_PORT) != port || is_port_of_proxy(port)) proxies_.insert(place);
     led_here_ = in_own_network(proxies_.contains(place) ? host_of(url) : server);
     const bool lets = may_lead_here_ || !led_here_;
     may_lead_here_ = led_here_;
