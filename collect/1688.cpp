@@ -50,12 +50,15 @@ const PageProfile page_in_browser{
 bool find_member(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   const Text part = replace(address, crawl.shop(), ""), order = value_in(address, "sortType");
-  const bool is_all = part.empty() || part.starts_with("/page/offerlist.htm");
-  if (!is_all || !value_in(address, "keywords").empty()) return false;
-  if (!order.empty()) crawl.order = order;
+  const bool is_of_shop = part.empty() || part.starts_with("/page/offerlist");
+  if (!is_of_shop || !value_in(address, "keywords").empty()) return false;
   const Text& page = shop_page_on_1688(crawl);
+  if (!is_newer_shop_on_1688(page)) return false;
+  const bool is_category = contains(part, "offerlist_");
+  if (is_category) crawl.problem = only_whole_shops;
+  if (!order.empty()) crawl.order = order;
   crawl.value("member") = member_on_1688(page);
-  return contains(page, script_of_newer_shop);
+  return !is_category;
 }
 
 constexpr int offers_on_page = 30;
@@ -94,14 +97,18 @@ constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise) {
           .otherwise = otherwise};
 }
 
-constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {}) {
+constexpr CrawlRoute newer_list = newer_shop(nullptr);
+
+constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {},
+                             const CrawlRoute* otherwise = nullptr) {
   return {.orders = list_orders,
           .prepare = prepare,
           .page = list_page,
           .check = login_on_1688,
           .pages = page_count,
           .links = offers,
-          .pause = pause};
+          .pause = pause,
+          .otherwise = otherwise};
 }
 
 // Offers that a script adds to the page. It asks for some of them, and gets all. Searches always name those
@@ -132,6 +139,10 @@ Text member_on_1688(View page) {
   return "b2b-" + member.substr(0, member.find_first_of("&.'\"\\/<> "));
 }
 
+bool is_newer_shop_on_1688(View page) {
+  return contains(page, script_of_newer_shop);
+}
+
 PageRequest check_on_alibaba(Crawl& crawl, View answer) {
   if (!is_alibaba_wall(answer) && !contains(answer, "FAIL_SYS_SESSION_EXPIRED")) return {};
   PageRequest check = alibaba_gate().show(answer);
@@ -150,9 +161,7 @@ const CrawlRoute collect_1688_category = list_at(
       crawl.list = before(crawl.wish.address, "?") + "?sortType=" + crawl.order;
       return true;
     },
-    {.least = 1000, .most = 5000});
-
-constexpr CrawlRoute newer_list = newer_shop(nullptr);
+    {.least = 1000, .most = 5000}, &newer_list);
 
 // Each page is asked for its list and then for what its script adds.
 const CrawlRoute collect_1688_list_links{

@@ -46,7 +46,7 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
   Text page = crawl.ask({.url = address}, {"所有宝贝", "\"seller\""});
   if (!layout_of(page) && !is_newer_taobao_shop(page))
     page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
-  if (is_newer_taobao_shop(page)) found.problem = "新版店铺暂时读不到分类，请用整店宝贝下载！";
+  if (is_newer_taobao_shop(page)) found.problem = only_whole_shops;
   const Text title = piece(page, "<title>", "</title>");
   found.shop = contains(title, "-") ? piece(title + "-", "-", "-") : title;
   const Layout* layout = layout_of(page);
@@ -118,6 +118,7 @@ void read_1688_categories(Crawl& crawl, Categories& found) {
   const Text& page = shop_page_on_1688(crawl);
   const Text member = member_on_1688(page);
   found.shop = piece(page, "_compname\">", "</");
+  if (is_newer_shop_on_1688(page)) found.problem = only_whole_shops;
   const Text menu = crawl.ask({.url = crawl.shop() + "/event/app/topNav/view.htm?uid=" + member +
                                       "&domainId=" + member + "&topNavIndex=3"},
                               {"offerlist"});

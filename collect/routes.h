@@ -42,6 +42,8 @@ Text offer_on_1688(const Crawl&, View id);
 PageRequest login_on_1688(Crawl&, View page);
 const Text& shop_page_on_1688(Crawl&);
 Text member_on_1688(View shop_page);  // the shop's number
+bool is_newer_shop_on_1688(View shop_page);
+inline constexpr View only_whole_shops = "新版店铺暂时读不到分类，请用整店宝贝下载！";
 // In place of what an interface of Taobao or 1688 would have answered.
 PageRequest check_on_alibaba(Crawl&, View answer);
 PageRequest check_on_aliexpress(Crawl&, View page);

@@ -192,6 +192,7 @@ TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
       {"later pages tell less", {3, 1, 3}, "共获得 3 个宝贝链接！"},
       {"items are added meanwhile", {2, 3, 3}, "共获得 3 个宝贝链接！"},
       {"items are taken down meanwhile", {3, 3, -2}, "共获得 2 个宝贝链接！"},
+      {"fewer pages than it tells", {9, 9, -9, -9, -9}, "共获得 2 个宝贝链接！"},
       {"a page in the middle shows none", {3, -1, 3}, "共获得 2 个宝贝链接！没有取到：第 2 页。"},
   };
   for (const auto& each : cases) {
@@ -294,6 +295,9 @@ TEST(Collecting, SaysWhyItGotNothing) {
       {"taobao_today", shop_at("shop900.taobao.com"), "a.com/", "", only_known_orders, &Orders::dearest},
       {"taobao_today", shop_at("shop900.taobao.com"), "shop900.taobao.com/search.htm", wall,
        "这个商店要求登录或验证，请登录后重试！"},
+      {"1688_today", category_at("shop900.1688.com/page/offerlist_77.htm"),
+       "shop900.1688.com/page/offerlist_77.htm", "<script>window.shopPageDataApi = ''</script>",
+       "新版店铺暂时读不到分类，请用整店宝贝下载！"},
       {"1688", shop_at("shop100.1688.com"), "shop100.1688.com/page/offerlist.htm?pageNum=1", wall,
        "这个商店要求登录或验证，请登录后重试！"},
   };
@@ -386,6 +390,7 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
       {"aliexpress", "http://www.aliexpress.com/store/100",
        "速卖通100\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
        "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
+      {"1688_today", "http://shop900.1688.com", "\n新版店铺暂时读不到分类，请用整店宝贝下载！"},
       {"example", "http://shop100.1688.com", "\n没有读到分类，请检查网址或稍候重试！"}};
   for (const auto& each : cases) {
     const TestShop shop(each.site);
