@@ -19,6 +19,7 @@ std::vector<RemotePicture> carousel(View page) {
   std::vector<RemotePicture> found;
   for (const Text& place : entries(page, "ux-image-carousel-item", "</div>"))
     for (const ShownPicture& picture : shown_pictures(place)) {
+      if (!contains(picture.address, "/s-l")) continue;  // style sheets name such places, too
       const Text large = std::regex_replace(picture.address, size, "/s-l1600.");
       found.push_back({.url = replace(large, ".webp", ".jpg"), .otherwise = large});
     }
