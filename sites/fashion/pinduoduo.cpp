@@ -20,8 +20,13 @@ PageRequest page_after_login(Item& item) {
   return {item.link, {.ready = is_in, .needs_user = std::not_fn(is_in), .hint = "请登录拼多多"}};
 }
 
+Text item_data(const Item& item) {
+  return piece(item.page, "window.rawData", "</script>");
+}
+
 void read_page(Item& item) {
   item.title = json_value(item.page, "goodsName");
+  if (item.id.empty()) item.id = json_value(item_data(item), "goodsID");  // links that users share lack it
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;
   const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
@@ -43,10 +48,6 @@ std::vector<Video> main_videos(Item& item) {
   for (const Text& address : entries(replace(item.page, "\\u002F", "/"), "//video", "\""))
     if (contains(address, ".mp4")) return {{"//video" + before(address, ".mp4") + ".mp4", item.id}};
   return {};
-}
-
-Text item_data(const Item& item) {
-  return piece(item.page, "window.rawData", "</script>");
 }
 
 // The page has one list for each kind, in its own order.

@@ -39,7 +39,7 @@ extern const Site download_youzan_goods{
     .prepare =
         [](Item& item) {
           item.id = id_in_link(item.link, "?alias=", "&alias=");
-          if (item.id.empty()) item.id = id_in_link(item.link, "/detail/");
+          if (item.id.empty()) item.id = id_in_link(item.link, "/detail/", "/goods/");
         },
     .read_page = read_page,
     .beside_others = true,

@@ -133,15 +133,20 @@ TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
 }
 
 TEST(Sources, WhatNoAnswerHoldsIsMissing) {
+  const Text page = "https://shop1.youzan.com/wscgoods/detail/3nv?x=1",
+             shared = "https://h5.youzan.com/v2/goods/3nv";
   TestShop shop("youzan_today");
-  ItemWorld world;
-  const Outcome outcome =
-      world.run(download_youzan_goods, "https://shop1.youzan.com/wscgoods/detail/3nv?x=1");
-  EXPECT_TRUE(outcome.finished());
-  EXPECT_EQ(outcome.failed, 1);
-  EXPECT_TRUE(contains(world.status_lines.back(), "描述"));
-  const std::string folder = gbk_to_utf8("大米／5kg/"), main = folder + gbk_to_utf8("主图/");
-  EXPECT_EQ(world.files(), (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
+  shop.redirect(shared, page);
+  for (const Text& link : {page, shared}) {
+    ItemWorld world;
+    const Outcome outcome = world.run(download_youzan_goods, link);
+    EXPECT_TRUE(outcome.finished());
+    EXPECT_EQ(outcome.failed, 1);
+    EXPECT_TRUE(contains(world.status_lines.back(), "描述"));
+    const std::string folder = gbk_to_utf8("大米／5kg/"), main = folder + gbk_to_utf8("主图/");
+    EXPECT_EQ(world.files(),
+              (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
+  }
 }
 
 constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
