@@ -8,8 +8,9 @@
 
 namespace {
 
-bool is_login(View page) {
-  return json_value(page, "needLogin") == "true" || contains(page, "<title>登录</title>");
+bool is_login_or_check(View page) {
+  const bool names_one = contains_any(page, {"<title>登录</title>", "psnl_verification"});
+  return json_value(page, "needLogin") == "true" || (names_one && json_value(page, "goodsName").empty());
 }
 
 PageRequest page_after_login(Item& item) {
@@ -139,7 +140,7 @@ extern const Site download_pinduoduo_item{
     .page = {.marker = "url\":\"",
              .second_marker = "rawData",
              .browser = page_after_login,
-             .wall = is_login,
+             .wall = is_login_or_check,
              .relay = true},
     .read_page = read_page,
     .main_videos = main_videos,

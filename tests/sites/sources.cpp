@@ -190,20 +190,28 @@ TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
 }
 
 // The window closes, and nobody is told to sign in once more.
-TEST(Sources, BehindALoginTheItemMayBeGone) {
+TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
   struct Member : ItemWorld {
+    int asked = 0;
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const Text gone =
           R"(<script>window.rawData={"store":{"initDataObj":{"goods":null,"needLogin":false}}};</script>)";
+      ++asked;
       const bool closes = request.profile.ready(gone);
       return {closes ? BrowserPage::End::ready : BrowserPage::End::closed, gone, request.address};
     }
   };
-  const TestShop shop("pinduoduo_today");
-  Member world;
   const View link = "https://mobile.yangkeduo.com/goods.html?goods_id=33";
-  EXPECT_FALSE(world.run(download_pinduoduo_item, link).finished());
-  EXPECT_EQ(world.status_lines.back(), "（1/1）商品页打开失败，链接已保留！");
+  for (const Text page :
+       {R"(<script>rawData={"store":{"initDataObj":{"needLogin":true}}}</script>)",
+        R"(<script>rawData={"url":"a"}</script><script src="/js/psnl_verification_1.js">)"}) {
+    TestShop shop("none");
+    shop.page(link, page);
+    Member world;
+    EXPECT_FALSE(world.run(download_pinduoduo_item, link).finished());
+    EXPECT_EQ(world.asked, 1);
+    EXPECT_EQ(world.status_lines.back(), "（1/1）商品页打开失败，链接已保留！");
+  }
 }
 
 }  // namespace
