@@ -3,10 +3,12 @@
 
 namespace {
 
-// Newer pages hold more than the note.
+// Newer pages hold more than the note, and may hold others without it.
 Text note_in(View page) {
-  const Text note = json_value(json_value(page, "noteDetailMap"), "note");
-  return note.empty() ? Text(page) : note;
+  if (!contains(page, "noteDetailMap")) return Text(page);
+  for (const Text& entry : json_items(json_value(page, "noteDetailMap")))
+    if (const Text note = json_value(entry, "note"); contains(note, "\"imageList\"")) return note;
+  return {};
 }
 
 std::vector<Video> video(Item& item) {

@@ -91,13 +91,24 @@ TEST(Sources, OfPicturesAreTriedInTurn) {
 }
 
 TEST(Sources, AnArticleThatWasTakenDownKeepsItsLink) {
-  TestShop shop("none");
-  shop.page("mp.weixin.qq.com/s",
-            "<title></title><link href=\"//res.wx.qq.com/weixin.css\">"
-            "<img src=\"//res.wx.qq.com/warn.png\">该内容已被发布者删除");
-  ItemWorld world;
-  EXPECT_FALSE(world.run(download_weixin_article, "https://mp.weixin.qq.com/s?mid=5").finished());
-  EXPECT_TRUE(world.files().empty());
+  const struct {
+    const Site& site;
+    View link, page;
+  } cases[] = {
+      {download_weixin_article, "https://mp.weixin.qq.com/s?mid=5",
+       "<title></title><link href=\"//res.wx.qq.com/weixin.css\">"
+       "<img src=\"//res.wx.qq.com/warn.png\">该内容已被发布者删除"},
+      {download_xiaohongshu_note, "https://www.xiaohongshu.com/explore/5",
+       R"(<title>小红书 - 你的生活兴趣社区</title><script>a={"user":{"desc":""},"note":{"noteDetailMap":{}},)"
+       R"("feeds":[{"noteCard":{"cover":{"urlDefault":"http://sns.xhscdn.com/other.jpg"}}}]}</script>)"},
+  };
+  for (const auto& told : cases) {
+    TestShop shop("none");
+    shop.page(told.link, told.page);
+    ItemWorld world;
+    EXPECT_FALSE(world.run(told.site, told.link).finished());
+    EXPECT_TRUE(world.files().empty());
+  }
 }
 
 TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
