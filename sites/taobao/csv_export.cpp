@@ -100,14 +100,13 @@ Text seller_place(Item& item) {
   return without_blanks(shown.empty() ? json_value(page, "location") : shown);
 }
 
-// "浙江杭州" or "广东省 汕头市"; a city like 上海 is its own province.
+// "浙江杭州", "广东省 汕头市" or "广西壮族自治区南宁市"; a city like 上海 is its own province.
 void add_place(PackageRow& row, View told) {
-  const Text place = rewritten(trim(told), {{"省"}, {"市"}});
+  const Text place = rewritten(
+      Text(told), {{"壮族自治区"}, {"回族自治区"}, {"维吾尔自治区"}, {"自治区"}, {"省"}, {"市"}, {" "}});
   const bool is_long = place.starts_with("黑龙江") || place.starts_with("内蒙古");
   const Text province = shorten(place, is_long ? 6 : 4);
-  // "广西壮族自治区 南宁市"
-  const Text city =
-      replace(contains(place, " ") ? piece(place, " ", "") : place.substr(province.size()), " ", "");
+  const Text city = place.substr(province.size());
   row["location_state"].text = province;
   row["location_city"].text = city.empty() ? province : city;
 }

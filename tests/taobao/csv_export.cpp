@@ -180,6 +180,7 @@ TEST(TaobaoPackage, TellsProvinceAndCity) {
                                      {"内蒙古呼和浩特", "内蒙古", "呼和浩特"},
                                      {"河北石家庄", "河北", "石家庄"},
                                      {"广西壮族自治区 南宁市", "广西", "南宁"},
+                                     {"新疆维吾尔自治区乌鲁木齐市", "新疆", "乌鲁木齐"},
                                      {"上海", "上海", "上海"}};
   for (const auto& [place, province, city] : places) {
     ShoeShop shop;
