@@ -120,7 +120,8 @@ class PictureStep {
         });
     const bool none_came = std::ranges::all_of(results, &Path::empty, &SavedPicture::file);
     for (const auto& [host, picture, answer] : unsure_)
-      if (none_came || gave_pictures(host) || std::ranges::count(unsure_, host, &Unsure::host) > 1)
+      if (none_came || std::ranges::count(unsure_, host, &Unsure::host) > 1 ||
+          (answer.try_later() && gave_pictures(host)))
         miss(*picture, answer);
     return results;
   }
@@ -248,7 +249,8 @@ class PictureStep {
     // A description also shows counters and other things that are no pictures of goods.
     const bool is_sure = was_there || kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
     if (!fetched.answer.ok() && !is_sure) {
-      if (fetched.answer.try_later()) unsure_.push_back({host_of(picture.url), &wanted, fetched.answer});
+      if (fetched.answer.try_later() || fetched.answer.gone())
+        unsure_.push_back({host_of(picture.url), &wanted, fetched.answer});
       return saved;
     }
     if (!fetched.answer.ok()) miss(wanted, fetched.answer);
@@ -345,8 +347,7 @@ class PictureStep {
   Orders orders_;
   int kept_ = 0;                     // of a gallery
   std::unordered_set<Text> came_{};  // what earlier runs kept of this list
-  // What did not come though a later try may bring it. An address without an ending may be no picture's: that
-  // shows by what else came.
+  // What did not come. An address without an ending may be no picture's: that shows by what else came.
   struct Unsure {
     Text host;
     const Wanted* picture;

@@ -148,16 +148,19 @@ TEST(Faults, AShopInTheUsersOwnNetworkIsAsGoodAsAnyOther) {
 }
 
 // Some shops name their pictures without an ending.
-TEST(Faults, ADescriptionOfWhichNothingComesHoldsItsLink) {
+TEST(Faults, ADescriptionOfWhichNothingComesIsTold) {
   const Text one = "<img src=//img.test.com/640>", other = "<img src=//img.test.com/641>";
-  for (const Text& text : {one, "<img src=//main.test.com/a.jpg>" + one + other}) {
-    TestShop shop("none");
-    shop.page("www.test.com/item", test_page("Dress", "//main.test.com/1.jpg", {}, text));
-    for (const char* address : {"img.test.com/640", "img.test.com/641"})
-      shop.answer(address, {.status = 503});
-    ItemWorld world;
-    EXPECT_FALSE(plain(world).run(test_site(), link).finished());
-  }
+  for (const int status : {503, 404})
+    for (const Text& text : {one, "<img src=//main.test.com/a.jpg>" + one + other}) {
+      TestShop shop("none");
+      shop.page("www.test.com/item", test_page("Dress", "//main.test.com/1.jpg", {}, text));
+      for (const char* address : {"img.test.com/640", "img.test.com/641"})
+        shop.answer(address, {.status = status});
+      ItemWorld world;
+      const Outcome outcome = plain(world).run(test_site(), link);
+      EXPECT_EQ(outcome.failed, text == one ? 1 : 2);
+      EXPECT_EQ(outcome.finished(), status == 404) << "gone for good";
+    }
 }
 
 TEST(Faults, ReviewsThatComeAgainForEachPageEndTheList) {
