@@ -80,9 +80,8 @@ void list_albums(AlbumRun& run) {
     const Marks marks{"album__main", "alert__title\">"};
     Text page = run.ask(with_page(address, number), marks, user.empty() ? Lacking::holds : Lacking::is_fine);
     if (!user.empty() && !contains(page, "album__main")) {
-      address =
-          replace(address, "//" + user + second,
-                  "//" + run.host("gallery", "x.yupoo.com") + "/photos/" + user + "/albums/", Case::any);
+      address = replace(address, "//" + user + second,
+                        "//" + run.host("gallery", "x.yupoo.com") + "/photos/" + user + "/", Case::any);
       page = run.ask(with_page(address, number), marks);
     }
     if (owner.empty() && !page.empty()) {

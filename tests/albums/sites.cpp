@@ -218,6 +218,9 @@ TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
   world.order.options = {{"address", "https://anna.x.yupoo.com/search/album?q=a"}};
   world.run(download_yupoo_albums, AlbumWork::list);
   EXPECT_EQ(shop.requests_for("anna.x.yupoo.com/search/album?q=a"), 1);
+  world.order.options = {{"address", "https://anna.v.yupoo.com/categories/7"}};  // an older host
+  world.run(download_yupoo_albums, AlbumWork::list);
+  EXPECT_EQ(shop.requests_for("x.yupoo.com/photos/anna/categories/7"), 1);
   world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
   world.run(download_yupoo_albums, AlbumWork::list);
   ASSERT_EQ(world.rows.size(), 1u);
