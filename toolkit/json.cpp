@@ -99,10 +99,28 @@ View next_value(View& json, View quoted_key) {
   return {};
 }
 
+// Of an object that begins here; "" when it has none itself.
+View own_value(View json, View quoted_key) {
+  json = without_blanks(json);
+  while (json.starts_with('{') || json.starts_with(',')) {
+    json = without_blanks(json.substr(1));
+    const std::size_t end = value_length(json);
+    const bool found = json.substr(0, end) == quoted_key;
+    json = without_blanks(json.substr(end));
+    if (!json.starts_with(':')) break;
+    json = without_blanks(json.substr(1));
+    if (found) return json;
+    json = without_blanks(json.substr(value_length(json)));
+  }
+  return {};
+}
+
 }  // namespace
 
 Text json_value(View json, View key) {
-  return read_value(next_value(json, "\"" + Text(key) + "\""));
+  const Text quoted = "\"" + Text(key) + "\"";
+  const View own = own_value(json, quoted);
+  return read_value(own.empty() ? next_value(json, quoted) : own);
 }
 
 std::vector<Text> json_values(View json, View key) {

@@ -8,7 +8,7 @@ Text json_string(View text);
 Text json_string_behind(View text, View mark);  // the first one, where only a text is meant: name":"
 // HTML that lies in such a string with all its quotes, or doesn't.
 Text json_unescape(View text);
-// The first value with this key at any depth, with any text around.
+// The value with this key: the object's own, else the first one at any depth, with any text around.
 Text json_value(View json, View key);
 std::vector<Text> json_values(View json, View key);  // each of them
 // The elements of the first array in the text, or the values of the object when one comes first.

@@ -26,7 +26,7 @@ Text item_data(const Item& item) {
 }
 
 void read_page(Item& item) {
-  item.title = json_value(item.page, "goodsName");
+  item.title = json_value(json_value(item_data(item), "goods"), "goodsName");  // others may stand around it
   if (item.id.empty()) item.id = json_value(item_data(item), "goodsID");  // links that users share lack it
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;

@@ -6,8 +6,10 @@ namespace {
 
 void read_page(Item& item) {
   if (!contains(item.page, "thumblist"))
-    item.page = item.ask("//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail",
-                         {"\"imgs\""});
+    item.page = json_value(
+        item.ask("//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail",
+                 {"\"imgs\""}),
+        "data");
   const Text title = before(piece(item.page, "<title>", "</"), " - ");
   item.title =
       rewritten(title.empty() ? json_value(item.page, "title") : title, {{"/", "／"}, {"真实档口一手货源"}});

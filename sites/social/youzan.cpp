@@ -9,9 +9,10 @@ constexpr View pictures_mark = "swiper-pagination-list";  // older pages have it
 
 void read_page(Item& item) {
   if (!contains(item.page, pictures_mark))
-    item.page = item.ask("https://" + item.host("interface", "h5.youzan.com") +
-                             "/wscgoods/tee-app/detail-v2.json?alias=" + item.id,
-                         {"\"goodsData\""});
+    item.page = json_value(item.ask("https://" + item.host("interface", "h5.youzan.com") +
+                                        "/wscgoods/tee-app/detail-v2.json?alias=" + item.id,
+                                    {"\"goodsData\""}),
+                           "goodsData");
   const Text title = piece(item.page, "goods-title\">", "</");
   item.title = rewritten(title.empty() ? json_value(json_value(item.page, "goods"), "title") : title,
                          {{"/", "／"}, {"  ", " "}});

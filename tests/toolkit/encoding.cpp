@@ -70,6 +70,8 @@ TEST(Json, ReadsValuesOutOfAPage) {
   EXPECT_EQ(json_value(page, "x]"), "");
   EXPECT_EQ(json_value(page, "skus"), "[{\"name\":\"x]\"}, {\"name\":\"倈\"}]");
   EXPECT_EQ(json_value(page, "last"), "open");
+  EXPECT_EQ(json_value(" {\"shop\": {\"name\":\"a\",\"id\":5}, \"name\" : \"b\"}", "name"), "b");
+  EXPECT_EQ(json_value("{\"shop\":{\"id\":5},\"name\":\"id\"}", "id"), "5");
 }
 
 TEST(Json, ValuesThatLieInEachOtherDontFillTheMemory) {
