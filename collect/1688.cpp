@@ -180,5 +180,4 @@ const CrawlRoute collect_1688_list_links{
     .pages = page_count,
     .nothing_more = {"\"html\":\"", "sm-offer-list"},
     .links = offers,
-    .nothing_found = "网络超时或者网址输入不正确，请重试！",
     .otherwise = &newer_list};

@@ -36,9 +36,10 @@ class Crawl : public Visit {
   // What a route needs beside its list. "" without one of the marks.
   Text ask(const Request& request, const Marks& marks) {
     Reading reading = read(request, marks);
-    no_answer = reading.answer.try_later();
+    note(reading.answer);
     return std::move(reading.text);
   }
+  void note(const Answer& answer) { no_answer = answer.try_later() && answer.status != 403; }
 
   // A page that may take a login: as the visitor gets it, or else as the user's browser shows it. Asked once.
   const Text& shown_page(const Text& address, const PageProfile&);

@@ -51,7 +51,7 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
             .show = [&](View text) { return way.check(crawl, text); }};
   crawl.asked = request.url;
   Reading reading = crawl.read(request, is_one, gate);
-  crawl.no_answer = reading.answer.try_later();
+  crawl.note(reading.answer);
   page.failed = reading.text.empty();
   if (!page.failed) crawl.latest = std::move(reading.text);
   if (!page.failed && page.links.empty()) crawl.problem = "这里没有宝贝！";

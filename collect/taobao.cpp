@@ -281,8 +281,7 @@ constexpr CrawlRoute mobile_shop{.prepare = find_seller,
                                  .links = mobile_items,
                                  .otherwise = &mobile_search};
 
-constexpr CrawlRoute user_list =
-    list_for(find_user_list, page_of_address, "网络超时或者网址输入不正确，请重试！");
+constexpr CrawlRoute user_list = list_for(find_user_list, page_of_address, CrawlRoute{}.nothing_found);
 constexpr CrawlRoute taobao_category =
     list_for(find_taobao_category, page_of_address, CrawlRoute{}.nothing_found, like_a_reader);
 constexpr CrawlRoute tmall_category =

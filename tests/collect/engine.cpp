@@ -313,15 +313,21 @@ TEST(Collecting, SaysWhyItGotNothing) {
   }
 }
 
-TEST(Collecting, BlamesTheAddressOnlyWhenTheSiteAnswers) {
+TEST(Collecting, BlamesTheNetworkOnlyWhenTheSiteIsSilent) {
   TestShop shop("example");
   shop.answer("tw.mall.yahoo.com/store/tea", {.status = 503});
   shop.page("tw.mall.yahoo.com/store/help", "<title>Yahoo奇摩超級商城</title>");
-  for (const auto& [store, status] :
-       {std::pair("tea", "网络超时，请重试！"), {"help", "请复制店铺首页地址！"}}) {
+  const std::pair<Place, Text> cases[] = {
+      {shop_at("tw.mall.yahoo.com/store/tea"), "网络超时，请重试！"},
+      {shop_at("tw.mall.yahoo.com/store/help"), "请复制店铺首页地址！"},
+      {list_at("shop9.taobao.com/search.htm?search=y"), "没有获取到链接，请检查网址或稍候重试！"},
+      {list_at("search.jd.com/Search?keyword=T"), "没有获取到链接，请检查网址或稍候重试！"}};
+  for (const Text refused : {"search.jd.com/Search", "search-x.jd.com/Search"})
+    shop.answer(refused, {.status = 403});
+  for (const auto& [place, status] : cases) {
     LinkWorld world;
-    collect_links(world.run(), {search_at(shop_at("tw.mall.yahoo.com/store/" + Text(store)))}, "");
-    EXPECT_EQ(world.last_status, status);
+    collect_links(world.run(), {search_at(place)}, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(status)) << place.address;
   }
 }
 
