@@ -39,7 +39,7 @@ bool opens_json_string(View mark, View end) {
 
 View without_size(View address) {
   const std::size_t name = address.substr(0, address.find('?')).rfind('/') + 1;
-  for (const View ending : {".jpg", ".jpeg", ".png", ".gif", ".ss2", ".webp"}) {
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif", ".bmp", ".ss2", ".webp"}) {
     const std::size_t small = find(address, Text(ending) + "_", name, Case::any);
     if (small != npos) address = address.substr(0, small + ending.size());
   }

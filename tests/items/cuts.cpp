@@ -31,9 +31,9 @@ TEST(Cuts, PicturesComeWithTheNamesBesideThem) {
       {R"(big="http:\/\/i.com\/small\/a.jpg")",
        {.each = "big=\"", .rewrites = {{"/small/", "/large/"}}},
        "http://i.com/large/a.jpg= "},
-      {R"(src="//i.com/a.png_60x60.jpg" src="//i.com/b.jpeg_380.jpg" src="//i.com/c_d.jpg")",
+      {R"(src="//i.com/a.png_60x60.jpg" src="//i.com/b.jpeg_380.jpg" src="//i.com/c_d.jpg" src="//i.com/e.bmp_60x60.jpg")",
        {.each = "src=\"", .without_size = true},
-       "//i.com/a.png= //i.com/b.jpeg= //i.com/c_d.jpg= "},
+       "//i.com/a.png= //i.com/b.jpeg= //i.com/c_d.jpg= //i.com/e.bmp= "},
       {R"({"url":"i.com\/a\u002Ejpg"})", {.each = "\"url\":\"", .prefix = "http://"}, "http://i.com/a.jpg= "},
       {"nothing", {}, ""},
   };
