@@ -69,6 +69,7 @@ struct Row {
   CsvRecord& record;
   PackagePictures& package_pictures;
   int number;  // from 1
+  Text key{};  // which it keeps when others come in front of it
   Text title{};
   Path folder{};
   Bytes missing_column{};
@@ -105,8 +106,7 @@ Bytes changed(View text, const std::vector<Change>& changes, const std::vector<W
 
 // Under which its files are noted: two items may show the same picture.
 Text noted_address(const Row& row, const Wanted& picture) {
-  return (picture.address.empty() ? file_address(picture.source) : picture.address) + "#" +
-         std::to_string(row.number);
+  return (picture.address.empty() ? file_address(picture.source) : picture.address) + "#" + row.key;
 }
 
 // What an earlier run brought, or what came along with the package.
@@ -316,7 +316,7 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
         settings.options.show_title ? build_item_folder_name(settings.store.naming, true, names) : plain,
         plain);
   };
-  const Text owner = link + "#" + std::to_string(row.number);
+  const Text owner = link + "#" + row.key;
   return row.work.run.folders.claim(output / to_path(lasting_name(row.work, output, owner, values, name_of)),
                                     owner);
 }
@@ -383,9 +383,13 @@ void localize_package(Work& work) {
   const Path new_package = work.earlier.place(output / to_path("CSV数据包.csv"), {});
   PackagePictures pictures{output / new_package.stem()};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
+  std::map<Text, int> alike;
   for (std::size_t i = 0; i < items.size() && work.going(); ++i) {
     work.take_settings();
     Row row{work, package, package.records[items[i]], pictures, static_cast<int>(i) + 1};
+    const Bytes& code = row.text("outer_id");
+    const Text known_by = md5(code.empty() ? row.text("title") : code);
+    row.key = known_by + "_" + std::to_string(++alike[known_by]);
     localize(row, output, work.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));
   }

@@ -124,6 +124,14 @@ TEST(LocalizePackage, KnowsThePicturesOfAChangedPackageAgain) {
   EXPECT_EQ(read_file(details / "0002.jpg"), "the seller's own");
   const CsvFile package = read_csv_file(read_file(world.new_file).value_or(""));
   EXPECT_TRUE(contains(value(package, 0, "description"), file_address(details / "0002_2.jpg")));
+
+  // Another item comes in front of it.
+  const Bytes earlier = read_file(world.file).value_or("");
+  Bytes both = package_of({}) + "\r\n";
+  for (const View rows : other_rows(earlier, "none")) both += rows;
+  ASSERT_TRUE(write_file(world.file, both));
+  EXPECT_EQ(world.localize().new_files, 0);
+  EXPECT_EQ(read_csv_file(read_file(world.new_file).value_or("")).records.size(), 5u);
 }
 
 TEST(LocalizePackage, ReadsTheProgramsOwn) {
