@@ -78,7 +78,8 @@ class ReviewStep {
     const Path file = work_.place(folder_, name, md5(text));
     std::error_code missing;
     const std::uintmax_t size = std::filesystem::file_size(file, missing);
-    if (all_came_ || missing || size < text.size()) work_.store({.file = file}, text);
+    if (!all_came_ && !missing && size >= text.size()) return;
+    if (work_.store({.file = file}, text) && all_came_) work_.earlier.remove_moved(file);
   }
 
   bool is_wanted(const Review& review) const {

@@ -170,6 +170,12 @@ TEST(Texts, ReviewsAreFilteredAndTold) {
   world.run(site, link);
   EXPECT_TRUE(contains(text_of(world, "Dress/评论图片/评论内容.txt"),
                        "喜欢\r\n\r\n2024-02-01 （1_3）（）（）耐用\r\n\r\n"));
+
+  shop.page("www.test.com/reviews?page=2", "{\"comments\":[]}");
+  world.wishes.store.naming.kinds_together = true;
+  world.run(site, link);
+  EXPECT_TRUE(contains(text_of(world, "Dress/评论内容.txt"), "喜欢"));
+  EXPECT_FALSE(world.files().contains(gbk_to_utf8("Dress/评论图片/评论内容.txt")));
 }
 
 }  // namespace
