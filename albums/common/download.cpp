@@ -102,7 +102,7 @@ void AlbumRun::end(const Album& album) {
   look_for_lost_files();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   const bool empty = pictures_ + videos_ == 0;
-  const bool shows_none = count_ > 0 && listed_ == 0;
+  const bool shows_none = empty && count_ > 0 && listed_ == 0;
   if (flaw_.empty() && (outcome.try_again || outcome.disk_full || shows_none)) flaw_ = incomplete;
   if (all_gone_ == true) flaw_ = site_.words.gone;
   const bool whole = flaw_.empty();
