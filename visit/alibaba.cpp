@@ -1,5 +1,7 @@
 #include "visit/alibaba.h"
 
+#include <algorithm>
+
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"
 
@@ -39,7 +41,8 @@ bool is_alibaba_wall(View answer) {
 }
 
 bool asks_alibaba_user(View page) {
-  return is_alibaba_wall(page) ||
+  const auto is_login = [](const Text& frame) { return contains_any(frame, {"//login.", "//passport."}); };
+  return is_alibaba_wall(page) || std::ranges::any_of(entries(page, "<iframe", ">"), is_login) ||
          contains_any(page,
                       {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity", "login-form",
                        "fm-login", "咱是正常人", "Please input captcha", "发现您的网络环境有异常"}) ||

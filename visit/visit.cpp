@@ -50,7 +50,7 @@ bool is_style_sheet(View text) {
 
 bool is_login_address(View address) {
   const Text host = host_of(address), page = before(last_part(address), ".");
-  return host.starts_with("login.") || host.starts_with("passport.") || page == "login" || page == "signin";
+  return is_login_host(host) || page == "login" || page == "signin";
 }
 
 bool holds(View answer, const Marks& marks) {

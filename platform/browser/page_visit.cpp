@@ -87,8 +87,9 @@ void PageVisit::judge(const QVariantList& seen) {
       protocol.startsWith(QStringLiteral("http")) && seen.value(1) != QStringLiteral("loading");
   Text source = is_there ? from_qstring(seen.value(2).toString()) : Text();
 
-  const bool needs_user = is_there && profile.needs_user && profile.needs_user(source);
-  if (is_there && (profile.ready ? profile.ready(source) : !needs_user))
+  const bool at_login = is_there && is_login_host(window_->page().url().host().toStdString());
+  const bool needs_user = at_login || (is_there && profile.needs_user && profile.needs_user(source));
+  if (is_there && !at_login && (profile.ready ? profile.ready(source) : !needs_user))
     return end(End::ready, std::move(source));
   if (closed_ && is_there && profile.closing_goes_on) return end(End::ready, std::move(source));
   if (closed_) return end(End::closed);

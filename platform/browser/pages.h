@@ -25,6 +25,11 @@ struct PageProfile {
   LoginForm login{};
 };
 
+// Whoever is led there has to sign in, whatever the page looks like.
+inline bool is_login_host(View host) {
+  return host.starts_with("login.") || host.starts_with("passport.");
+}
+
 struct PageRequest {
   Text address{};
   PageProfile profile{};

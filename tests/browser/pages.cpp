@@ -277,6 +277,19 @@ TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
   Service::answer(std::move(page));
 }
 
+TEST(Pages, WhoeverIsLedToALoginHostSeesIt) {
+  shop().page("item.shop.com/7", "<script>location.href='https://login.shop.com/new'</script>");
+  shop().page("login.shop.com/new", "<p>Scan me");  // in words that nobody has met yet
+  Service service;
+  auto page = service.ask("http://item.shop.com/7",
+                          {.ready = std::not_fn(holds("login-form")), .needs_user = holds("login-form")});
+  ASSERT_TRUE(wait_until(window_on_screen));
+  EXPECT_EQ(window_on_screen()->page().url().host(), QStringLiteral("login.shop.com"));
+  shop().page("item.shop.com/8", "<p>there");
+  window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+}
+
 TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
   shop().page("login.shop.com/", "<p>login-form");
   Service service;
