@@ -55,10 +55,6 @@ Text& Item::value(View name) {
   return work().values[Text(name)];
 }
 
-int Item::place_in_list() const {
-  return work().run.batch.position_number;
-}
-
 const Text& Item::ask(const Request& request, const Marks& marks, Lacking lacking, const Gate& gate) {
   Work& work = this->work();
   if (work.description_address.empty())

@@ -46,7 +46,6 @@ class Item : public Visit {
   Text mobile_end;                 // what the mobile description says below its last picture
   Text record_note;                // below the link in 下图记录.txt
   Text& value(View name);          // the shop's own values between hooks
-  int place_in_list() const;       // of the link, among those of the batch
 
   // A text from another address than the page's. "" unless it holds one of the marks: what that means for the
   // link is decided here. It is kept, so that several hooks may ask for it. What a description names is

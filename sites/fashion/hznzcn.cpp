@@ -1,6 +1,7 @@
 // Hznzcn: the women's wear market of Hangzhou. It answers only who has seen its first page.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ void read_page(Item& item) {
   const View mark = "productCoodsNo\">";
   item.article_number = item.item_code = piece(from_last(item.page, mark), mark, "</");
   if (!item.article_number.empty()) return;
-  item.article_number = "NA" + padded(item.place_in_list(), 5);
+  item.article_number = na(id_in_link(item.link, "product-"));
   item.item_code = "无编码";
 }
 

@@ -4,6 +4,7 @@
 
 #include "sites/common/site.h"
 #include "toolkit/html.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -20,7 +21,8 @@ PageRequest page_after_login(Item& item) {
 
 void read_page(Item& item) {
   item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
-  if (item.id.empty()) item.id = "000" + std::to_string(item.place_in_list());
+  const View link = last_part(item.link);  // …/Wholesale-Mug_60512345678.html
+  if (item.id.empty()) item.id = before(link.substr(link.rfind('_') + 1), ".");
   item.article_number = item.item_code = item.id;
   item.title = rewritten(before(text_between_markers(item.page, "<title>", "</"), " - "),
                          {{"/", "／"}, {"Wholesale ", "", Case::any}, {"&#39;", "'"}, {"#39;", "'"}});

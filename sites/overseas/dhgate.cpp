@@ -1,5 +1,6 @@
 // DHgate: an interface sends the description, and a video is found by way of its player.
 #include "sites/common/site.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ extern const Site download_dhgate_item{
         [](Item& item) {
           if (!contains(item.page, interface_mark)) item.give_up();
           item.id = text_between_markers(item.page, "_itemcode=\"", "\"");
-          if (item.id.empty()) item.id = "000" + std::to_string(item.place_in_list());
+          if (item.id.empty()) item.id = before(last_part(item.link), ".html");
           item.title = rewritten(piece(item.page, "<title>", "</title>"),
                                  {{" | Dhgate.Com", "", Case::any}, {"Best  ", "", Case::any}});
         },

@@ -304,7 +304,7 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
   const Text code = trim(utf8_to_gbk(row.text("outer_id")));
   const bool is_told = row.package.column("outer_id").has_value();
   const NameValues values{.title = row.title,
-                          .article_number = is_told ? code : "NA" + random_digit_string(5),
+                          .article_number = is_told ? code : "NA" + padded(row.number, 5),
                           .item_code = !is_told              ? "无编码"
                                        : contains(code, " ") ? piece(code, " ", " ")
                                                              : code,
