@@ -136,7 +136,7 @@ TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   for (const auto& [end, times] : {std::pair(BrowserPage::End::closed, 1), {BrowserPage::End::ready, 3}}) {
     LinkWorld world;
     int asked = 0;
-    world.user = [&](const PageRequest&) {
+    world.user = [&, end = end](const PageRequest&) {  // clang captures no binding
       ++asked;
       return BrowserPage{.end = end};
     };
