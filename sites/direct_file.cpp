@@ -1,6 +1,7 @@
 // A link that is itself a picture, video or other file. It counts as a main picture without an item.
 #include "sites/common/work.h"
 #include "sites/sites.h"
+#include "toolkit/links.h"
 #include "toolkit/picture.h"
 
 namespace {
@@ -34,6 +35,7 @@ bool finish_as_main_picture(const Path& file, const Settings& settings, const Ba
   const PictureFilterSettings& limits = settings.store.pictures;
   if (!wants_marks(marks, PictureKind::main) && !limits.limits_main) return true;
   std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
+  outcome.left_undone = !picture && names_picture(to_text(file.filename()));
   if (!picture) return true;
   apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
               limits.limits_main ? limits.main_width : 0);

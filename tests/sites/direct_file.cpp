@@ -26,4 +26,13 @@ TEST(DirectFile, GetsAValidNameAndFillsNoDisk) {
   }
 }
 
+TEST(DirectFile, TellsThatADamagedPictureHasNoMarks) {
+  TestShop shop("none");
+  shop.answer("img.test.com/dress.jpg", {.body = "\xFF\xD8 damaged", .type = "image/jpeg"});
+  ItemWorld world;
+  world.wishes.watermark.text = {.on = true, .main = true};
+  for (const auto& [file, undone] : {std::pair("dress.jpg", 1), {"film.mp4", 0}})
+    EXPECT_EQ(world.run(download_direct_file_link, "http://img.test.com/" + Text(file)).left_undone, undone);
+}
+
 }  // namespace
