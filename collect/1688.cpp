@@ -75,8 +75,7 @@ Request page_of_newer_shop(Crawl& crawl, int number) {
 std::vector<Text> offers_of_newer_shop(Crawl& crawl, View answer) {
   std::vector<Text> ids;
   for (const Text& offer : json_items(json_value(answer, "offerList")))
-    for (const auto& [key, value] : json_members(offer))  // its pictures have such a number, too
-      if (key == "id") ids.push_back(value);
+    if (Text id = json_member(offer, "id"); !id.empty()) ids.push_back(std::move(id));
   return links_of(crawl, offer_on_1688, ids);
 }
 

@@ -147,3 +147,9 @@ std::vector<Text> json_items(View json) {
 std::vector<JsonMember> json_members(View json) {
   return read_members(skip_to(json, "{"));
 }
+
+Text json_member(View json, View key) {
+  for (JsonMember& member : json_members(json))
+    if (member.key == key) return std::move(member.value);
+  return {};
+}

@@ -17,3 +17,5 @@ struct JsonMember {
   Text key, value;
 };
 std::vector<JsonMember> json_members(View json);  // of the first object
+// The value that this object has itself; those that it holds may have the same key.
+Text json_member(View json, View key);

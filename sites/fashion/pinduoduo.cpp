@@ -103,10 +103,7 @@ Text time_in(View text) {
 
 Review read_review(View record) {
   const std::vector<JsonMember> members = json_members(record);
-  const auto own = [&](View key) {
-    const auto member = std::ranges::find(members, key, &JsonMember::key);
-    return member == members.end() ? Text{} : member->value;
-  };
+  const auto own = [&](View key) { return json_member(record, key); };
   const auto later = std::ranges::find_if(members, [](const JsonMember& member) {
     return !json_value(member.value, "comment").empty() && !json_value(member.value, "time").empty();
   });

@@ -1,15 +1,9 @@
-#include <algorithm>
-
 #include "sites/jd/jd.h"
 
 namespace {
 
 Review review_in(View json) {
-  const std::vector<JsonMember> members = json_members(json);
-  const auto own = [&](View key) {  // the shop's replies have the same keys
-    const auto member = std::ranges::find(members, key, &JsonMember::key);
-    return member == members.end() ? Text{} : member->value;
-  };
+  const auto own = [&](View key) { return json_member(json, key); };  // the shop's replies have the same keys
   const Text colour = own("productColor"), size = own("productSize");
   Review review{.time = own("creationTime"),
                 .content = before(own("content"), "<div"),

@@ -1,6 +1,4 @@
 // Shopee: an interface on the link's own host tells all about an item; pictures lie on another one.
-#include <algorithm>
-
 #include "sites/common/site.h"
 
 namespace {
@@ -25,9 +23,7 @@ Request item_request(Item& item) {
 // Of the item itself: its colours have names and pictures, too.
 Text told(const Item& item, View key) {
   const Text own = json_value(item.page, "item");
-  const auto members = json_members(own.starts_with("{") ? own : item.page);
-  const auto found = std::ranges::find(members, key, &JsonMember::key);
-  return found == members.end() ? Text{} : found->value;
+  return json_member(own.starts_with("{") ? own : item.page, key);
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
