@@ -100,9 +100,9 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   return found;
 }
 
-std::vector<RemotePicture> pictures_in_json(View json, View key) {
+std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses) {
   std::vector<RemotePicture> found;
-  for (const Text& address : json_values(json, key)) found.push_back({address});
+  for (const Text& address : addresses) found.push_back({address});
   return found;
 }
 

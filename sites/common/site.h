@@ -33,7 +33,7 @@ struct PictureCuts {
   } name{};
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
-std::vector<RemotePicture> pictures_in_json(View json, View key = "url");  // each value with this key
+std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses);
 // <img src="…"> for each: a description made of pictures.
 Text picture_lines(const std::vector<RemotePicture>&);
 

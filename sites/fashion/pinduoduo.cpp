@@ -53,7 +53,7 @@ std::vector<Video> main_videos(Item& item) {
 
 // The page has one list for each kind, in its own order.
 std::vector<RemotePicture> page_gallery(const Item& item, View name) {
-  return pictures_in_json(json_value(item_data(item), name));
+  return pictures_at(json_values(json_value(item_data(item), name), "url"));
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {

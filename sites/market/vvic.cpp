@@ -26,8 +26,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours = pictures(
       replace(piece(item.page, "color-choice", "</ul>"), "\\", ""),
       {.each = "src=\"", .rewrites = {{"_40x40.jpg"}, {"?x-oss-process=image/resize,mfit,h_40,w_40"}}});
-  if (colours.empty())
-    for (const Text& url : json_items(json_value(item.page, "color_pics"))) colours.push_back({url});
+  if (colours.empty()) colours = pictures_at(json_items(json_value(item.page, "color_pics")));
   Text told = text_between_markers(item.page, "_COLOR = '", "'");
   if (told.empty()) told = json_value(item.page, "color");
   const auto names = split(told, ",");

@@ -37,12 +37,7 @@ extern const Site download_douyin_item{
           if (item.title.empty()) item.title = before(json_value(item.page, "recommend_remark"), "】");
         },
     .folder = Folder::title,
-    .main_pictures =
-        [](Item& item) {
-          std::vector<RemotePicture> found;
-          for (Text& url : json_items(json_value(item.page, "img_list"))) found.push_back({std::move(url)});
-          return found;
-        },
+    .main_pictures = [](Item& item) { return pictures_at(json_items(json_value(item.page, "img_list"))); },
     .main = {.always_jpg = true},
     .sku_pictures = sku_pictures,
     .sku = {.always_jpg = true, .number = SkuRules::Number::front},

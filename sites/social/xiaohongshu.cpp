@@ -45,12 +45,13 @@ const Site newer_page{
           item.title = replace(json_value(json_value(item.page, "descriptionH5"), "name"), "/", "／");
           item.article_number = item.item_code = na(item.id);
         },
-    .main_pictures = [](Item& item) { return pictures_in_json(json_value(item.page, "carouselH5")); },
+    .main_pictures =
+        [](Item& item) { return pictures_at(json_values(json_value(item.page, "carouselH5"), "url")); },
     .description =
         [](Item& item) {
           const Text details = json_value(item.page, "graphicDetailsV4");
           const Text words = replace(json_value(details, "description"), "\n", "<br>");
-          return words + picture_lines(pictures_in_json(details));
+          return words + picture_lines(pictures_at(json_values(details, "url")));
         },
     .description_rules = {.own_schemes = true},
 };

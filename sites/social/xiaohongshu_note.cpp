@@ -21,7 +21,7 @@ std::vector<Video> video(Item& item) {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures(piece(item.page, "images\":[{", "}]"), {.each = "\"original\":\""});
-  if (found.empty()) found = pictures_in_json(note_in(item.page), "urlDefault");
+  if (found.empty()) found = pictures_at(json_values(note_in(item.page), "urlDefault"));
   return found;
 }
 

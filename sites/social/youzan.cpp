@@ -21,7 +21,8 @@ void read_page(Item& item) {
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures(inside_div(item.page, pictures_mark),
                         {.each = "src=\"", .rewrites = {{"!100x100.jpg", "", Case::any}}});
-  return found.empty() ? pictures_in_json(json_value(json_value(item.page, "goods"), "pictures")) : found;
+  if (!found.empty()) return found;
+  return pictures_at(json_values(json_value(json_value(item.page, "goods"), "pictures"), "url"));
 }
 
 Text description(Item& item) {

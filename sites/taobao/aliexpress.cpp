@@ -33,9 +33,7 @@ std::vector<Video> main_videos(Item& item) {
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  std::vector<RemotePicture> found;
-  for (Text& url : json_items(json_value(item.page, main_list))) found.push_back({std::move(url)});
-  return found;
+  return pictures_at(json_items(json_value(item.page, main_list)));
 }
 
 // Sizes and countries of dispatch are listed like colours, but have no pictures.

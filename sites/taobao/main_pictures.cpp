@@ -65,14 +65,10 @@ Gallery listed_gallery(View page) {
 Gallery main_gallery(View page) {
   Gallery gallery = listed_gallery(page);
   if (!gallery.pictures.empty()) return gallery;
-  const auto add = [&](const Text& url) { gallery.pictures.push_back({url}); };
-  if (const auto item = scripted_item(page)) {
-    std::ranges::for_each(item->pictures, add);
-    return gallery;
-  }
-  for (const View list :
-       {"imagePathList", "mainImage", "offerImgList"})  // of AliExpress, and of 1688's newer pages
+  if (const auto item = scripted_item(page)) return {pictures_at(item->pictures)};
+  // Of AliExpress, and of 1688's newer pages.
+  for (const View list : {"imagePathList", "mainImage", "offerImgList"})
     for (const Text& value : json_values(page, list))
-      if (gallery.pictures.empty()) std::ranges::for_each(json_items(value), add);
-  return gallery;
+      if (auto found = pictures_at(json_items(value)); !found.empty()) return {std::move(found)};
+  return {};
 }
