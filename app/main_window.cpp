@@ -416,11 +416,12 @@ void MainWindow::quit() {
   list_writer_.waitForDone();
   if (quitting_ || saved_list_.save(list_from_qstring(form_->编辑框4->toPlainText()))) return end();
   show_up();
-  ask(this, QStringLiteral("Tarnell提醒您："),
+  auto* question = ask(
+      this, QStringLiteral("Tarnell提醒您："),
       QStringLiteral("网址列表无法保存，现在关闭会丢失新加的链接！请先清理磁盘，或者把链接复制到别处。\n\n仍"
                      "然要关闭吗？"),
       [this] { end(); });
-  findChildren<QMessageBox*>().last()->setDefaultButton(QMessageBox::No);  // Enter loses nothing
+  question->setDefaultButton(QMessageBox::No);  // Enter loses nothing
 }
 
 void MainWindow::end() {

@@ -20,12 +20,13 @@ void tell(QWidget* parent, const QString& title, const QString& text, std::funct
   if (then) QObject::connect(box, &QDialog::finished, parent, [then = std::move(then)] { then(); });
 }
 
-void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
-         std::function<void()> no) {
-  const auto* box = open_box(parent, title, text, QMessageBox::Yes | QMessageBox::No);
+QMessageBox* ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
+                 std::function<void()> no) {
+  auto* box = open_box(parent, title, text, QMessageBox::Yes | QMessageBox::No);
   QObject::connect(box, &QDialog::finished, parent, [yes = std::move(yes), no = std::move(no)](int answer) {
     if (const auto& then = answer == QMessageBox::Yes ? yes : no) then();
   });
+  return box;
 }
 
 void show_text(QWidget* parent, const QString& title, const QString& text) {

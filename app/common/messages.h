@@ -3,9 +3,10 @@
 #include <QString>
 #include <functional>
 
+class QMessageBox;
 class QWidget;
 
 void tell(QWidget* parent, const QString& title, const QString& text, std::function<void()> then = {});
-void ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
-         std::function<void()> no = {});
+QMessageBox* ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
+                 std::function<void()> no = {});
 void show_text(QWidget* parent, const QString& title, const QString& text);  // a long one, to read and copy
