@@ -69,7 +69,7 @@ struct PageFetch {
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request …
   bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came
-  bool relay = false;                       // asked then, too, where the user has named one; also by ask()
+  bool relay = false;  // asked before the browser, where the user has named one; also by ask()
 };
 
 struct MainRules {
@@ -107,8 +107,6 @@ struct DescriptionRules {
   bool each_once = false;             // an address that comes again shows the file that it has
   bool repeats_main_pictures = true;  // the duplicate filter leaves them in
 };
-
-bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
 
 struct OtherRules {
   // Always in the folder 其他图片, by plain numbers, without the user's filters. These leave out gif and png

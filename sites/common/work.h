@@ -67,6 +67,7 @@ void save_description(Work&);
 void save_reviews(Work&);
 void write_records(Work&);
 
-Text kind_title(const Settings&, Kind);                                  // the name of its folder
+bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
+Text kind_title(const Settings&, Kind);                   // the name of its folder
 Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension
 Text gallery_name(const Work&, const RemotePicture&, const Text& colour, int number);
