@@ -231,7 +231,10 @@ void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   const bool refused = answer.ok() || answer.status == 403;  // a page without its mark, or a plain no
   outcome.disk_full |= answer.end == Answer::End::disk_full;
   outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();
-  if (answer.end == Answer::End::stopped) return;
+  if (answer.end != Answer::End::stopped) count_missing(what);
+}
+
+void Visit::count_missing(const Text& what) {
   ++outcome.failed;
   if (!what.empty()) outcome.missing.push_back(what);
 }

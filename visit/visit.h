@@ -130,6 +130,7 @@ class Visit {
   bool write(const Path& file, const std::vector<View>& parts);
   // Counts what did not come, and keeps the link where a later try may bring it. `what` tells the user.
   void missed(const Answer&, Lacking = Lacking::holds, const Text& what = {});
+  void count_missing(const Text& what = {});  // what no later try brings
   void count_new_file();
 
   Outcome outcome{};

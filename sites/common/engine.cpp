@@ -99,8 +99,7 @@ void save_videos(Work& work, const KindStep& step) {
   for (const Video& video : step.videos(work)) {
     if (video.url.empty() || !work.going()) continue;
     if (contains(video.url, ".m3u8", Case::any)) {  // only a list of the film's pieces
-      ++work.outcome.failed;
-      work.outcome.missing.emplace_back("视频（是分段播放的，无法下载）");
+      work.count_missing("视频（是分段播放的，无法下载）");
       continue;
     }
     work.counter(step.video_status);

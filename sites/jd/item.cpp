@@ -56,7 +56,7 @@ std::vector<Video> video(Item& item, View key, const Text& question, View applic
               "&type=1&from=1&appid=" + Text(application) + "&_=" + std::to_string(current_time_millis())},
       {"playUrl", "({})", "\"601\"", "\"code\":601"});
   if (answer.empty()) item.remark("没有取到视频，可能要先登录京东。");
-  if (!answer.empty() && !contains(answer, "playUrl")) item.missed({.status = 404});  // gone for good
+  if (!answer.empty() && !contains(answer, "playUrl")) item.count_missing();
   return {{json_value(answer, "playUrl"), item.id + Text(name)}};
 }
 

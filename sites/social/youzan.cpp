@@ -27,7 +27,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 Text description(Item& item) {
   if (!contains(item.page, pictures_mark)) {
-    ++item.outcome.failed;
+    item.count_missing();
     item.remark("有赞没有给出描述，请在商品页查看。");
   }
   return replace(without_wrapper(inside_div(item.page, "rich-text\">"), "script"), "!730x0.jpg", "",

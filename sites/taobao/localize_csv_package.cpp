@@ -346,16 +346,15 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
   }
 }
 
-// A line that can't be read stays as it is, and counts as failed.
-std::vector<std::size_t> items_of(const CsvFile& package, Outcome& outcome) {
+// A line that can't be read stays as it is, and counts as missing.
+std::vector<std::size_t> items_of(const CsvFile& package, Work& work) {
   std::vector<std::size_t> items;
   for (std::size_t i = 3; i < package.records.size(); ++i) {
     const bool is_empty = package.records[i].values.size() == 1 && package.records[i].values[0].text.empty();
     if (package.is_item(i)) {
       items.push_back(i);
     } else if (!is_empty) {
-      ++outcome.failed;
-      outcome.missing.push_back("数据包第" + std::to_string(i + 1) + "行");
+      work.count_missing("数据包第" + std::to_string(i + 1) + "行");
     }
   }
   return items;
@@ -366,7 +365,7 @@ void localize_package(Work& work) {
   work.begin_step("正在下载，请稍等……");
   const Path place = path_from_text(replace(work.link, "http://", ""));
   CsvFile package = read_csv_file(place.is_absolute() ? read_file(place).value_or("") : "");
-  const std::vector<std::size_t> items = items_of(package, work.outcome);
+  const std::vector<std::size_t> items = items_of(package, work);
   work.outcome.page_found = !items.empty() && (package.column("description") || package.column("picture"));
   if (!work.outcome.page_found) return;
 
