@@ -20,5 +20,6 @@ inline bool is_closed_way(View answer) {
   return contains(answer, "\"FAIL_");
 }
 
+// For Visit, which sends them.
 bool is_alibaba_question(const Request&);
 Answer send_signed(Http&, const Request&, View page_address, std::stop_token);

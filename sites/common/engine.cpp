@@ -17,9 +17,9 @@ bool show_page(Work& work) {
   return work.outcome.page_found;
 }
 
-// Who signs in or passes the check has done so for the links that follow, too. Whether he closed the window:
-// he may have passed all the same.
-bool closes_wall(Work& work) {
+// A login or a check came in place of the page. Who passes it has done so for the links that follow, too.
+// True when he closed the window: he may have passed all the same.
+bool show_wall(Work& work) {
   work.not_found = behind_wall;
   if (!work.kept_out() && !work.settings().store.batch.passes_over_checks)
     return !show_page(work) && work.kept_out();
@@ -51,7 +51,8 @@ void fetch_page(Work& work) {
     if (i == 1) work.wait(std::chrono::milliseconds(500));
     Answer answer = ask();
     if (is_wall(answer)) {
-      if (!closes_wall(work)) return;
+      const bool closed = show_wall(work);
+      if (!closed) return;
       answer = ask();
       if (is_wall(answer)) return work.page.clear();
     }
