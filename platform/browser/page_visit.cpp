@@ -91,7 +91,6 @@ void PageVisit::judge(const QVariantList& seen) {
   const bool needs_user = at_login || (is_there && profile.needs_user && profile.needs_user(source));
   if (is_there && !at_login && (profile.ready ? profile.ready(source) : !needs_user))
     return end(End::ready, std::move(source));
-  if (closed_ && is_there && profile.closing_goes_on) return end(End::ready, std::move(source));
   if (closed_) return end(End::closed);
   if (needs_user) return let_user_act();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;

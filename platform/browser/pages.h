@@ -19,8 +19,7 @@ struct PageProfile {
   std::function<bool(View page)> needs_user{};  // a login or a check: the window is shown until it is passed
   Text hint{};                                  // caption of the window
   bool visible = false;                         // shown from the start
-  bool closing_goes_on = false;  // as the hint tells: the user closes the window when he sees what is wanted
-  int reloads = 0;               // when loading failed, or the page stays neither ready nor the user's turn
+  int reloads = 0;  // when loading failed, or the page stays neither ready nor the user's turn
   std::chrono::milliseconds settle{1000};  // after each loading, for the page's scripts
   LoginForm login{};
 };

@@ -290,18 +290,15 @@ TEST(Pages, WhoeverIsLedToALoginHostSeesIt) {
   EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
 }
 
-TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
+TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
   shop().page("login.shop.com/", "<p>login-form");
   Service service;
   std::vector<bool> waits;
   PageService::Options options = service.options;
   options.waits_for_user = [&](bool now) { waits.push_back(now); };
   PageService pages(service.http->cookies(), options);
-  const PageProfile profile{.ready = holds("there"),
-                            .needs_user = holds("login-form"),
-                            .hint = "显示完整后关闭本窗口继续",
-                            .closing_goes_on = true,
-                            .settle = 200ms};
+  const PageProfile profile{
+      .ready = holds("there"), .needs_user = holds("login-form"), .hint = "请登录", .settle = 200ms};
   auto page = std::async(std::launch::async, [&] {
     return pages.get({"https://login.shop.com/?to=item", profile}, {});
   });
@@ -311,9 +308,7 @@ TEST(Pages, ClosingTheWindowGoesOnWhereItsHintSaysSo) {
   EXPECT_TRUE(address->isVisible() && address->isReadOnly());
   EXPECT_EQ(address->text(), QStringLiteral("https://login.shop.com/?to=item"));
   window_on_screen()->close();
-  const BrowserPage shown = Service::answer(std::move(page));
-  EXPECT_EQ(shown.end, End::ready);
-  EXPECT_NE(shown.source.find("login-form"), Text::npos);
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
   EXPECT_TRUE(wait_until([&] { return waits == std::vector<bool>{true, false}; }));
 }
 
