@@ -54,10 +54,8 @@ std::vector<JsonMember> combinations(View base, View details) {
   return skus;
 }
 
-}  // namespace
-
-std::optional<ScriptedItem> scripted_item(View page) {
-  if (!contains(page, "__ICE_APP_CONTEXT__") || !listed_gallery(page).pictures.empty()) return {};
+std::optional<ScriptedItem> read_item(View page) {
+  if (!listed_gallery(page).pictures.empty()) return {};
   const Text all = data_of_item(page);
   const Text item = json_member(all, "item"), head = json_value(all, "headImageVO"),
              base = json_value(all, "skuBase"), skus = json_value(all, "sku2info");
@@ -76,4 +74,18 @@ std::optional<ScriptedItem> scripted_item(View page) {
   for (const Text& fact : json_items(json_value(all, "basicParamList")))
     found.facts.push_back({json_member(fact, "propertyName"), json_member(fact, "valueName")});
   return found;
+}
+
+}  // namespace
+
+// Every step of an item asks for it, and such a page is long.
+std::optional<ScriptedItem> scripted_item(View page) {
+  if (!contains(page, "__ICE_APP_CONTEXT__")) return {};
+  thread_local Text latest;
+  thread_local std::optional<ScriptedItem> item;
+  if (page != latest) {
+    item = read_item(page);
+    latest = page;
+  }
+  return item;
 }
