@@ -135,9 +135,8 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
         const auto& [url, name, colour] = missing[i];
         EarlierFile file{.kind = Kind::main, .url = url, .made = made};
         if (!answer.ok()) {
-          const int failed = work.outcome.failed;
-          work.missed(answer);
-          if (!told.emplace(last_part(url)).second) work.outcome.failed = failed;
+          work.outcome.try_again |= answer.try_later();
+          if (told.emplace(last_part(url)).second) work.missed(answer);
         } else if (keep(work, files, folder / (name + ".tbi"), file, answer.body)) {
           names[url] = to_text(file.file.stem());
         }
