@@ -56,8 +56,10 @@ void write_records(Work& work) {
   if (work.site.records == Records::none) return;
   work.take_settings();
   constexpr View name = "下图记录.txt";
-  const std::optional<Bytes> earlier = read_file(work.folder() / to_path(name));
-  if (work.left_as_it_was && earlier && work.earlier.still_hold(*earlier)) return;
+  if (work.left_as_it_was)
+    if (const auto earlier = read_file(work.folder() / to_path(name));
+        earlier && work.earlier.still_hold(*earlier))
+      return;
   if (const Text record = item_record(work); !record.empty()) work.write(work.folder(), name, record);
 
   if (work.site.records != Records::item_and_batch || !work.settings().store.records.tables) return;
