@@ -257,7 +257,7 @@ bool is_markup(View type, View beginning) {
 }
 
 bool is_port_of_proxy(const Text& port) {
-  for (const char* name : {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"})
+  for (const char* name : proxy_variables)
     if (const char* proxy = std::getenv(name); proxy && part_of(proxy, CURLUPART_PORT) == port) return true;
   return false;
 }

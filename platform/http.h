@@ -61,6 +61,10 @@ struct Answer {
   }
 };
 
+// Of the environment, which may name a proxy.
+inline constexpr const char* proxy_variables[] = {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy",
+                                                  "ALL_PROXY"};
+
 class Http {
  public:
   virtual ~Http() = default;

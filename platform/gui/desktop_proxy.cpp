@@ -6,6 +6,8 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "platform/http.h"
+
 namespace {
 // Qt doesn't read KDE's settings: "httpProxy=http://proxy.firm 8080".
 QString kde_proxy(const QString& scheme) {
@@ -35,8 +37,7 @@ QString proxy_for(const QString& scheme) {
 }  // namespace
 
 void use_desktop_proxy() {
-  const auto names = {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY"};
-  if (std::any_of(names.begin(), names.end(), qEnvironmentVariableIsSet)) return;
+  if (std::ranges::any_of(proxy_variables, qEnvironmentVariableIsSet)) return;
   for (const char* scheme : {"http", "https"})
     if (const QString proxy = proxy_for(QLatin1String(scheme)); !proxy.isEmpty())
       qputenv((QByteArray(scheme) + "_proxy").constData(), proxy.toLatin1());
