@@ -9,6 +9,25 @@
 
 namespace {
 
+constexpr char page_mark[] = "pageConfig", check_hint[] = "请完成京东验证，商品显示后本窗口会自动关闭";
+
+// In front of any page, mostly for who isn't signed in.
+bool is_check(View page) {
+  return contains(page, "京东验证</title>");
+}
+
+const Gate check{
+    .stands = is_check, .show = [](View) {
+      return PageRequest{{}, {.ready = std::not_fn(is_check), .needs_user = is_check, .hint = check_hint}};
+    }};
+
+PageRequest page_behind_check(Item& item) {
+  return {item.link,
+          {.ready = [](View page) { return contains(page, page_mark); },
+           .needs_user = is_check,
+           .hint = check_hint}};
+}
+
 // Pages of shops have no item's number.
 Text item_id(View link) {
   const Text name = before(last_part(link), ".html");
@@ -103,11 +122,12 @@ void export_data_package(Item& item) {
 
 const Text& jd_ask(Item& item, View kind, const Request& request, const Marks& marks, Lacking lacking) {
   static const Text none;
-  Text& refused = item.value(kind);
+  Text& refusals = item.value(kind);
   const bool is_own = contains(request.url, item.id);  // its answer is needed again, and known
-  if (!refused.empty() && refused != request.url && !is_own) return none;
-  const Text& answer = item.ask(request, marks, lacking);
-  if (item.may_answer_later(request.url)) refused = request.url;
+  if (number(refusals) > 0 && !is_own) return none;
+  const Text& answer = item.ask(request, marks, lacking, check);
+  const bool refused = item.may_answer_later(request.url);
+  refusals = refused ? number_text(number(refusals) + 1) : "-1";  // then one more is passed over
   return answer;
 }
 
@@ -122,7 +142,7 @@ const Text& jd_visitor_number(Item& item) {
 extern const Site download_jd_item{
     .key = "jd",
     .prepare = [](Item& item) { item.id = item_id(item.link); },
-    .page = {.marker = "pageConfig"},
+    .page = {.marker = page_mark, .browser = page_behind_check, .wall = is_check},
     .read_page = read_page,
     .names = Names::numbered,
     .main_videos =

@@ -36,7 +36,7 @@ Text without_icons(View html) {
 }  // namespace
 
 bool jd_page_is_shell(const Item& item) {
-  return !contains(item.page, "imageList");
+  return !contains_any(item.page, {"imageList", "\"spec-", "desc: '"});
 }
 
 const Text& jd_phone_page(Item& item, const Text& id, Lacking lacking) {

@@ -77,9 +77,10 @@ Text jd_picture(const Item& item, View path) {
 
 std::vector<RemotePicture> jd_main_pictures(Item& item) {
   if (item.id.empty()) return {};
-  if (jd_page_is_shell(item)) return originals(jd_phone_gallery(item, item.id));
-  auto found = large_pictures(item, item.id);
-  return found.empty() ? listed_pictures(item, item.page) : found;
+  std::vector<RemotePicture> found;
+  if (!jd_page_is_shell(item)) found = large_pictures(item, item.id);
+  if (found.empty()) found = listed_pictures(item, item.page);
+  return found.empty() ? originals(jd_phone_gallery(item, item.id)) : found;
 }
 
 std::vector<RemotePicture> jd_sku_pictures(Item& item) {
@@ -102,9 +103,7 @@ std::vector<RemotePicture> jd_sku_pictures(Item& item) {
 
 std::vector<RemotePicture> jd_colour_gallery(Item& item, const RemotePicture& colour) {
   if (item.settings().store.records.no_linked_colours) return {};
-  if (jd_page_is_shell(item)) return originals(jd_phone_gallery(item, colour.page));
-  auto found = large_pictures(item, colour.page);
-  if (!found.empty()) return found;
-  return listed_pictures(
-      item, jd_ask(item, "items", {.url = item_site(item) + "/" + colour.page + ".html"}, {"imageList"}));
+  std::vector<RemotePicture> found;
+  if (!jd_page_is_shell(item)) found = large_pictures(item, colour.page);
+  return found.empty() ? originals(jd_phone_gallery(item, colour.page)) : found;
 }

@@ -118,7 +118,7 @@ TEST(Jd, WhatIsGoneIsToldAndTheFirstRefusalSpeaksForTheOthers) {
              other_film = "c.3.cn/tencent/video_v2";
   TestShop shop("jd");
   shop.page(large, "<title>京东-欢迎登录</title>");
-  shop.redirect("item.jd.com/7694049.html", "https://www.jd.com/?from=pc_item");
+  shop.redirect("item.m.jd.com/product/7694049.html", "https://www.jd.com/?from=pc_item");
   shop.page("www.jd.com/", "<title>京东(JD.COM)-正品低价</title>");
   shop.page(main_film, R"(jQuery4841425({"code":601,"message":"not found"}))");
   const auto run = [] {
@@ -146,16 +146,68 @@ TEST(Jd, GoodsFromAbroadComeFromTheirOwnPageForPhonesThoughColoursAreRefused) {
             R"(_itemOnly = ({"item":{"skuName":"茶","image":["jfs/a.jpg"],"newColorSize":[)"
             R"({"1":"红","2":"大","imagePath":"jfs/r.jpg","skuId":"800"},)"
             R"({"1":"绿","2":"大","imagePath":"jfs/g.jpg","skuId":"801"},)"
-            R"({"1":"白","2":"大","imagePath":"jfs/w.jpg","skuId":"802"}],},}))");
-  for (const Text id : {"801", "802"}) shop.page(phones + id + ".html", "<title>京东验证</title>");
+            R"({"1":"白","2":"大","imagePath":"jfs/w.jpg","skuId":"802"},)"
+            R"({"1":"黑","2":"大","imagePath":"jfs/b.jpg","skuId":"803"},)"
+            R"({"1":"灰","2":"大","imagePath":"jfs/y.jpg","skuId":"804"},)"
+            R"({"1":"蓝","2":"大","imagePath":"jfs/l.jpg","skuId":"805"}],},}))");
+  shop.page(phones + "802.html", R"(_itemOnly = ({"item":{"image":["jfs/w1.jpg"]}}))");
+  for (const Text id : {"801", "803", "804"}) shop.page(phones + id + ".html", "<title>京东</title>系统繁忙");
   shop.page("in.m.jd.com/product/graphext/800.html", "<p style='background-image:url(//a.com/d.jpg.dpg)'>");
   ItemWorld world;
   world.wishes.options.review_pictures = false;
   EXPECT_FALSE(world.run(download_jd_item, "https://item.jd.hk/800.html").finished());
-  EXPECT_EQ(shop.requests_for(phones + "802.html"), 0);
-  for (const View file :
-       {"主图/1.jpg", "属性图/1_红/001红.jpg", "属性图/3_白.jpg", "手机详情页/800_1.jpg", "细节图/0001.jpg"})
+  EXPECT_EQ(shop.requests_for(phones + "805.html"), 0) << "two refusals in a row";
+  for (const View file : {"主图/1.jpg", "属性图/1_红/001红.jpg", "属性图/3_白/001白.jpg", "属性图/6_蓝.jpg",
+                          "手机详情页/800_1.jpg", "细节图/0001.jpg"})
     EXPECT_TRUE(world.files().contains(gbk_to_utf8("茶/" + Text(file)))) << gbk_to_utf8(file);
+}
+
+TEST(Jd, OlderPagesNeedNotListTheirPictures) {
+  const Text large = "item.jd.com/bigimage.aspx";
+  for (const bool refused : {false, true}) {
+    TestShop shop("jd");
+    shop.page("item.jd.com/7694047.html",
+              R"(<meta charset="gbk"><title>保温杯-京东</title><script>var pageConfig = {product: {
+skuid: 7694047, name: '杯', desc: '//dx.3.cn/desc/7694047?cdn=2'}};</script><div id="spec-list"><ul class="lh">
+<li><img src='//img14.360buyimg.com/n5/jfs/t19/1/white1.jpg' data-url='jfs/t19/1/white1.jpg'></li></ul></div>)");
+    if (refused) shop.page(large, "<title>京东-欢迎登录</title>");
+    ItemWorld world;
+    world.wishes.options.review_pictures = false;
+    EXPECT_TRUE(world.run(download_jd_item, link).finished());
+    EXPECT_EQ(world.files().contains(gbk_to_utf8("保温杯/主图/2.png")), !refused);
+    for (const View file : {"主图/1.jpg", "细节图/0003.jpg", "手机详情页/694047_1.jpg"})
+      EXPECT_TRUE(world.files().contains(gbk_to_utf8("保温杯/" + Text(file)))) << gbk_to_utf8(file);
+  }
+}
+
+TEST(Jd, TheUserPassesACheckOnce) {
+  struct User : ItemWorld {
+    explicit User(bool helps) : helps(helps) {}
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      ++asked;
+      const Text check = "<html><head><title>京东验证</title>",
+                 item = "<script>window.pageConfig = {}</script>";
+      EXPECT_TRUE(request.profile.needs_user(check) && !request.profile.ready(check));
+      EXPECT_TRUE(request.profile.ready(item));
+      return {helps ? BrowserPage::End::ready : BrowserPage::End::closed, item, request.address};
+    }
+    bool helps;
+    int asked = 0;
+  };
+  const Text page = "https://item.jd.com/100071.html", phones = "item.m.jd.com/product/100071.html",
+             check =
+                 "https://cfe.m.jd.com/privatedomain/risk_handler/03101900/?returnurl=" + url_encode(page);
+  for (const bool helps : {true, false}) {
+    TestShop shop("jd_today");
+    shop.redirect(page, check);
+    shop.page(check,
+              "<!DOCTYPE html><html><head><title>京东验证</title></head><div id=\"app\"></div></html>");
+    User user(helps);
+    EXPECT_EQ(user.run(download_jd_item, page).finished(), helps);
+    EXPECT_EQ(user.asked, 1);
+    EXPECT_EQ(user.files().empty(), !helps);
+    EXPECT_EQ(shop.requests_for(phones) > 0, helps) << "no way around the check";
+  }
 }
 
 TEST(Jd, ALoginOrTheFrontPageIsNoItem) {
