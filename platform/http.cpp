@@ -19,6 +19,7 @@
 #include "platform/files.h"
 #include "platform/own_network.h"
 #include "platform/release.h"
+#include "platform/site_of.h"
 #include "platform/test_hosts.h"
 #include "platform/trimmed.h"
 
@@ -75,11 +76,6 @@ Share share_of(std::initializer_list<curl_lock_data> parts) {
   Share share(curl_share_init());
   for (const auto part : parts) curl_share_setopt(share.get(), CURLSHOPT_SHARE, part);
   return share;
-}
-
-// "taobao.com" of "item.taobao.com" and ".taobao.com". All below "com.cn" is one.
-Text site_of(const Text& host) {
-  return host.substr(host.rfind('.', host.rfind('.') - 1) + 1);
 }
 
 class SharedCookies : public CookieJar {
@@ -426,34 +422,61 @@ class CurlHttp : public Http {
         std::any_of(request.headers.begin(), request.headers.end(), harmful)) {
       return {.url = request.url, .end = Answer::End::refused};
     }
-    const Text address = wire_form(request.url);
+    Text address = wire_form(request.url);
     const Lines headers = take_headers(request, address);
     const std::lock_guard lock(one_at_a_time);
     const bool may_lead_here = request.page.empty() || hosts_here_.contains(host_of(request.page));
     if (!may_lead_here && in_own_network(host_of(address)))
       return {.url = request.url, .end = Answer::End::refused};
+    cookies_.forget_oldest();
     const Easy owner(curl_easy_init());
     CURL* easy = owner.get();
     set_rules(easy);
-    const bool is_foreign =
-        request.media && !request.page.empty() && site_of(host_of(request.page)) != site_of(host_of(address));
-    if (is_foreign) curl_easy_setopt(easy, CURLOPT_SHARE, without_cookies_.get());
-    set_request(easy, request, address);
-    if (!into) curl_easy_setopt(easy, CURLOPT_TIMEOUT, static_cast<long>(limits_.in_memory.count()));
+    if (request.post) set_body(easy, request.body);
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
-    Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
     const Fence fence(easy, may_lead_here, proxies_);
-    const auto result = run(easy, stop);
-    Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
-    if (!result) answer.end = Answer::End::stopped;
-    cookies_.forget_oldest();
-    if (answer.status != 0) note_place(host_of(answer.url), fence.led_here());
-    return answer;
+    const auto latest = Clock::now() + limits_.in_memory;
+    constexpr int most_redirects = 10;
+    bool with_cookies = true;
+    for (int redirects = 0;; ++redirects) {
+      if (with_cookies && is_foreign(request, address)) with_cookies = leave_cookies(easy);
+      curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
+      if (!into) set_time(easy, latest);
+      Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
+      const auto result = run(easy, stop);
+      Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
+      if (!result) answer.end = Answer::End::stopped;
+      if (answer.status != 0) note_place(host_of(answer.url), fence.led_here());
+      address = answer.end == Answer::End::whole ? led_on(easy, answer.status) : "";
+      if (address.empty()) return answer;
+      if (redirects == most_redirects) return {.status = answer.status, .end = Answer::End::broken};
+    }
   }
 
   CookieJar& cookies() override { return cookies_; }
 
  private:
+  using Clock = std::chrono::steady_clock;
+
+  // Whoever wrote the page must not act on another site with the user's login.
+  static bool is_foreign(const Request& request, const Text& address) {
+    return request.media && !request.page.empty() &&
+           site_of(host_of(request.page)) != site_of(host_of(address));
+  }
+  bool leave_cookies(CURL* easy) const {
+    curl_easy_setopt(easy, CURLOPT_SHARE, without_cookies_.get());
+    curl_easy_setopt(easy, CURLOPT_COOKIEFILE, "");  // for those that this request gets on its way
+    return false;
+  }
+
+  // Where a redirect leads; "": it is none. Only a few repeat what was posted.
+  static Text led_on(CURL* easy, int status) {
+    const char* address = nullptr;
+    curl_easy_getinfo(easy, CURLINFO_REDIRECT_URL, &address);
+    if (address && status < 307) curl_easy_setopt(easy, CURLOPT_HTTPGET, 1L);
+    return address ? address : "";
+  }
+
   void note_place(const Text& host, bool is_here) {
     if (is_here) {
       hosts_here_.insert(host);
@@ -484,10 +507,7 @@ class CurlHttp : public Http {
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // a stop doesn't wait for a name server
     curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(easy, CURLOPT_DEFAULT_PROTOCOL, "http");
-    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
-    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
     curl_easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
     curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT, static_cast<long>(limits_.connecting.count()));
     curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(limits_.stalled.count()));
@@ -499,11 +519,14 @@ class CurlHttp : public Http {
     curl_easy_setopt(easy, CURLOPT_PROXY, "");
   }
 
-  static void set_request(CURL* easy, const Request& request, const Text& address) {
-    curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
-    if (!request.post) return;
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body.size()));
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body.data());
+  static void set_body(CURL* easy, const Bytes& body) {
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, body.data());
+  }
+
+  static void set_time(CURL* easy, Clock::time_point latest) {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(latest - Clock::now());
+    curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, std::max(1L, static_cast<long>(left.count())));
   }
 
   // Nothing when it was stopped.
@@ -542,7 +565,6 @@ class CurlHttp : public Http {
   Lines connect_to_;
   Share share_ =
       share_of({CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
-  // For pictures on another site than their page: whoever wrote it must not act there with the user's login.
   Share without_cookies_ = share_of({CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
   SharedCookies cookies_{share_.get()};
   std::vector<Multi> idle_;

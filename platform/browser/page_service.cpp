@@ -1,7 +1,6 @@
 #include "platform/browser/page_service.h"
 
 #include <QCoreApplication>
-#include <QNetworkCookieJar>
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
@@ -12,30 +11,9 @@
 #include "platform/browser/cookie_bridge.h"
 #include "platform/gui/text.h"
 #include "platform/own_network.h"
+#include "platform/site_of.h"
 
 namespace {
-
-// Knows which endings of host names, such as "com.cn", many owners share.
-struct SharedEndings : QNetworkCookieJar {
-  bool contains(const QString& domain) const {
-    QNetworkCookie cookie;
-    cookie.setDomain(u'.' + domain);
-    return !validateCookie(cookie, QUrl(QStringLiteral("http://shop.") + domain));
-  }
-};
-
-// "login.taobao.com" and ".taobao.com" are one site: taobao.com.
-Text site_of(View host) {
-  const SharedEndings shared;
-  QString site = QString::fromUtf8(host.data(), static_cast<qsizetype>(host.size()));
-  if (site.startsWith(u'.')) site.remove(0, 1);
-  for (qsizetype dot = site.indexOf(u'.'); dot >= 0; dot = site.indexOf(u'.')) {
-    const QString parent = site.mid(dot + 1);
-    if (shared.contains(parent)) break;
-    site = parent;
-  }
-  return site.toStdString();
-}
 
 // Pages of the internet must not lead to this machine or its network, as in the HTTP client. Here only hosts
 // that are no names tell it, and of a redirect no more than the answer is kept away.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <sstream>
 #include <thread>
 
 #include "tests/support/small_disk.h"
@@ -183,15 +184,42 @@ TEST(Http, KeepsOneSetOfCookies) {
   EXPECT_EQ(all.size(), 4u);
 }
 
+// Nor when a redirect leads them there, nor where both names end alike.
 TEST(Http, PicturesOnAnotherSiteAreAskedWithoutTheLogin) {
   TestShop shop;
   const auto http = make_http();
-  http->cookies().put({{.domain = ".bank.com", .name = "user", .value = "7"}});
-  for (const auto& [page, sent] :
-       {std::pair<Text, Text>{"http://evil.com/", ""}, {"http://item.bank.com/", "user=7"}, {"", "user=7"}}) {
-    EXPECT_TRUE(http->send({.url = "https://www.bank.com/pay.jpg", .page = page, .media = true}, {}).ok());
-    EXPECT_EQ(shop.requests().back().header("Cookie"), sent) << page;
+  http->cookies().put({{.domain = ".bank.com.cn", .name = "user", .value = "7"}});
+  const Text pay = "https://www.bank.com.cn/pay.jpg";
+  shop.redirect("evil.com.cn/a.jpg", pay);
+  shop.redirect("img.bank.com.cn/a.jpg", pay);
+  const struct {
+    Text page, picture, sent;
+  } cases[] = {
+      {"http://evil.com.cn/", pay, ""},
+      {"http://evil.com.cn/", "http://evil.com.cn/a.jpg", ""},
+      {"http://item.bank.com.cn/", "http://evil.com.cn/a.jpg", ""},
+      {"http://item.bank.com.cn/", "http://img.bank.com.cn/a.jpg", "user=7"},
+      {"http://item.bank.com.cn/", pay, "user=7"},
+      {"", "http://evil.com.cn/a.jpg", "user=7"},
+  };
+  for (const auto& [page, picture, sent] : cases) {
+    EXPECT_TRUE(http->send({.url = picture, .page = page, .media = true}, {}).ok());
+    EXPECT_EQ(shop.requests().back().header("Cookie"), sent) << page << " " << picture;
   }
+}
+
+TEST(Http, FollowsRedirectsAsBrowsersDo) {
+  TestShop shop;
+  const auto http = make_http();
+  shop.answer("a.com/log-in", {.status = 302, .headers = {"Location: ../in?name=裙 1"}});
+  shop.answer("a.com/moved", {.status = 307, .headers = {"Location: //b.com/in"}});
+  for (const Text path : {"log-in", "moved"})
+    http->send({.url = "https://a.com/" + path, .post = true, .body = "a=1"}, {});
+  std::ostringstream log;
+  for (const SeenRequest& request : shop.requests()) log << request << '\n';
+  EXPECT_EQ(log.str(),
+            "302 POST a.com/log-in  a=1\n404 GET a.com/in?name=%c8%b9+1\n"
+            "307 POST a.com/moved  a=1\n404 POST b.com/in  a=1\n");
 }
 
 TEST(Http, NoHostFloodsTheCookies) {
