@@ -19,17 +19,16 @@ Text page_title(const Text& page) {
   return replace(replace(title, "(天堂图片网)", ""), "-", "_");
 }
 
-std::vector<Album> albums_in(const Text& list, const Text& page_address, const Text& owner) {
+std::vector<Album> albums_in(const Text& list, const Text& owner) {
   std::vector<Album> albums;
   for (const Text& album : entries(list, "<img src=\"", "")) {
     Text title = piece(album, "alt=\"", "\"");
     const Text count = find_text_from_end(album, "张)", "(");
     if (title.empty()) title = before(piece(album, "_blank\">", "</a>"), "(" + count + "张)");
     if (title.empty()) title = std::to_string(current_time_millis() / 1000);
-    const Text address = before(piece(album, "<a href=\"", "\""), " ");
     albums.push_back({.title = title,
                       .count = count.empty() ? "未知" : count,
-                      .url = complete_address(page_address, address),
+                      .url = before(piece(album, "<a href=\"", "\""), " "),
                       .cover = before(album, "\""),
                       .owner = owner});
   }
@@ -49,7 +48,7 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的天堂图片网址！\r\n\r\n如：https://" + site + "/tupian/");
   const Text page = run.ask(address, {"<ul class=\"ali\">", "<ul class=\"pli\">"});
   const Text title = page_title(page);
-  std::vector<Album> albums = albums_in(piece(page, "<ul class=\"ali\">", "</ul>"), address, title);
+  std::vector<Album> albums = albums_in(piece(page, "<ul class=\"ali\">", "</ul>"), title);
   if (const Text pictures = piece(page, "<ul class=\"pli\">", "</ul>"); albums.empty() && !pictures.empty())
     albums = {{.title = title,
                .count = count_of(page),

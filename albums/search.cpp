@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "albums/common/album.h"
-#include "toolkit/clock.h"
 #include "toolkit/digest.h"
 #include "toolkit/pinyin.h"
 
@@ -24,28 +23,70 @@ Text number_for(const Text& address) {
   return std::to_string(100000 + digest % 900000);
 }
 
-Shot shot_of(const AlbumRun& run, const Text& address, const Text& title) {
+// `addresses`: the largest one first.
+Shot shot_of(const AlbumRun& run, const std::vector<Text>& addresses, const Text& title, View ending = {}) {
   const bool replaces = run.ticked("replace");
-  return {.url = address,
-          .name = title_to_file_name(title) + (replaces ? "" : number_for(address)),
+  return {.url = addresses[0],
+          .copies = {addresses.begin() + 1, addresses.end()},
+          .name = title_to_file_name(title) + (replaces ? "" : number_for(addresses[0])),
+          .ending = Text(ending),
           .replaces = replaces};
 }
 
+std::vector<Text> addresses_in(const Text& entry, std::initializer_list<View> keys) {
+  std::vector<Text> addresses;
+  for (const View key : keys)
+    if (const Text address = json_value(entry, key); !address.empty()) addresses.push_back(address);
+  return addresses;
+}
+
+// Behind a check that the user has passed the search goes on.
+bool shows_pictures(View page) {
+  return contains_any(page,
+                      {"\"data\":[", "\"searchList\":[", "card-img\" data-id=\"", "a_data-original=\""});
+}
+
+const Gate check{.stands =
+                     [](View page) {
+                       return contains_any(page, {"百度安全验证", "antispider"});
+                     },
+                 .show =
+                     [](View) {
+                       return PageRequest{{},
+                                          {.ready = shows_pictures,
+                                           .needs_user = std::not_fn(shows_pictures),
+                                           .hint = "请按提示登录或完成验证"}};
+                     }};
+
+// "" when the site has no such page, or gives none.
+Text ask(AlbumRun& run, const Text& site, const Request& request, const Marks& marks) {
+  Reading reading = run.read(request, marks, check);
+  if (reading.text.empty() && !reading.answer.gone() && !run.stop_asked()) {
+    Text& sites = run.value("refusing");
+    sites += (sites.empty() ? "" : "、") + site;
+    run.lacks_something(sites + "没有给出全部结果。");
+  }
+  return std::move(reading.text);
+}
+
 std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
-  const Text word = url_encode(gbk_to_utf8(keyword));
-  const Text answer = run.ask(
-      "https://" + run.host("baidu", "image.baidu.com") +
-          "/search/acjson?tn=resultjson_com&ipn=rj&ct=201326592&is=&fp=result&queryWord=" + word +
-          "&cl=2&lm=-1&ie=utf-8&oe=utf-8&adpicid=&st=-1&z=&ic=0&word=" + word +
-          "&s=&se=&tab=&width=0&height=0&face=0&istype=2&qc=&nc=1&fr=&pn=" + std::to_string((page - 1) * 30) +
-          "&rn=30&" + std::to_string(current_time_millis()) + "=",
-      {"{\"ObjURL\":\"", keyword});
+  const Text site = "https://" + run.host("baidu", "image.baidu.com") + "/";
+  if (run.is_new(site)) run.send({.url = site});  // only who has its cookie gets an answer
+  const Text answer =
+      ask(run, "百度图片",
+          {.url = site + "search/acjson?tn=resultjson_com&ipn=rj&word=" + url_encode(gbk_to_utf8(keyword)) +
+                  "&pn=" + std::to_string((page - 1) * 30) + "&rn=30&nc=1&ie=utf-8&oe=utf-8",
+           .headers = {"Referer: " + site}},
+          {"\"data\":["});
   std::vector<Shot> shots;
-  for (const Text& entry : entries(answer, ",{\"ObjURL\":\"", "")) {
+  for (const Text& entry : json_items(json_value(answer, "data"))) {
+    const std::vector<Text> addresses = addresses_in(entry, {"ObjURL", "middleURL", "thumbURL"});
+    if (addresses.empty()) continue;  // the last entry is always empty
     Text title = json_value(entry, "fromPageTitle");
     for (const View tag : {"<strong>", "</strong>"}) title = replace(title, tag, "");
     if (title.empty()) title = keyword + std::to_string(shots.size() + 1);
-    shots.push_back(shot_of(run, json_string(entry), title));
+    shots.push_back(
+        shot_of(run, addresses, title, picture_extension_from_url("." + json_value(entry, "type"))));
   }
   return shots;
 }
@@ -56,40 +97,50 @@ bool is_all_double_byte(View text) {
 }
 
 // Each picture's own page names it; what has another title was found for other reasons.
-std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
-  const Text site = "http://" + run.host("58pic", "www.58pic.com");
-  const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(gbk_to_utf8(keyword));
-  std::vector<Text> addresses;
-  for (const Text& id : entries(run.ask(site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html",
-                                        {"card-img\" data-id=\"", keyword}),
-                                "card-img\" data-id=\""))
-    addresses.push_back(site + "/newpic/" + id + ".html");
+std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Text>& addresses, const Text& keyword) {
   std::vector<Shot> shots;
-  int place = 0;
   for (const Text& detail : run.ask_each(addresses, {"g:image\" content=\""})) {
-    ++place;
     const Text address = before(text_between_markers(detail, "g:image\" content=\"", "\""), "!");
-    Text title = before(text_between_markers(detail, "<title>", "</"), "_");
-    if (title.empty()) title = std::to_string(page) + "_" + std::to_string(place);
-    if (!address.empty() && contains(title, keyword)) shots.push_back(shot_of(run, address, title));
+    const Text title = before(text_between_markers(detail, "<title>", "</"), "_");
+    const bool fits = !address.empty() && contains(title, keyword);
+    shots.push_back(fits ? shot_of(run, {address}, title) : Shot{});
   }
   return shots;
 }
 
-// A picture's title stands in front of its address.
-std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
-  const std::vector<Text> parts =
-      split(run.ask("https://" + run.host("sogou", "pic.sogou.com") +
-                        "/pics?query=" + url_encode(gbk_to_utf8(keyword)) +
-                        "&mode=1&start=" + std::to_string(page * 48) + "&reqType=ajax&reqFrom=result&tn=0",
-                    {"\"pic_url\":\"", "[]"}),
-            "\"pic_url\":\"");
+std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
+  const Text site = "https://" + run.host("58pic", "www.58pic.com");
+  const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(gbk_to_utf8(keyword));
+  const Text list =
+      ask(run, "千图网", {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html"},
+          {"card-img\" data-id=\"", "a_data-original=\"", keyword});
+  std::vector<Text> pages;
+  for (const Text& id : entries(list, "card-img\" data-id=\""))
+    pages.push_back(site + "/newpic/" + id + ".html");
+  if (!pages.empty()) return pictures_of_pages(run, pages, keyword);
   std::vector<Shot> shots;
-  for (std::size_t i = 1; i < parts.size(); ++i) {
-    const Text address = before(json_string(parts[i]), "!");
-    Text title = json_value(parts[i - 1], "title");
-    if (title.empty()) title = std::to_string(page) + "_" + std::to_string(i);
-    if (!address.empty()) shots.push_back(shot_of(run, address, title));
+  for (const Text& found : entries(list, "a_data-original=\"")) {
+    const Text small = complete_address(site, found);
+    const Text title = keyword + std::to_string(page) + "_" + std::to_string(shots.size() + 1);
+    shots.push_back(shot_of(run, {before(small, "!") + "!w1024_webp", small}, title));
+  }
+  return shots;
+}
+
+std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
+  const Text answer = ask(
+      run, "搜狗图片",
+      {.url = "https://" + run.host("sogou", "pic.sogou.com") +
+              "/pics?query=" + url_encode(gbk_to_utf8(keyword)) + "&start=" + std::to_string((page - 1) * 48),
+       .headers = browser_headers},
+      {"\"searchList\":["});
+  std::vector<Shot> shots;
+  for (const Text& entry : json_items(json_value(json_value(answer, "searchList"), "searchList"))) {
+    // The site that shows it may be gone; the search has a copy.
+    const std::vector<Text> addresses = addresses_in(entry, {"oriPicUrl", "picUrl"});
+    Text title = json_value(entry, "title");
+    if (title.empty()) title = std::to_string(page) + "_" + std::to_string(shots.size() + 1);
+    if (!addresses.empty()) shots.push_back(shot_of(run, addresses, title));
   }
   return shots;
 }
@@ -98,13 +149,16 @@ void fetch_pictures(AlbumRun& run, Album& album) {
   run.open(album, {album.title + "_搜图"});
   const auto [first, typed_last] = run.page_range();
   const int last = std::min(typed_last, last_page);
-  for (int page = first; run.has_page_of(page, last); ++page) {
-    for (const auto found_by_site : {found_by_baidu, found_by_58pic, found_by_sogou}) {
+  std::vector searches{found_by_baidu, found_by_58pic, found_by_sogou};
+  for (int page = first; page <= last && !searches.empty() && run.going(); ++page) {
+    std::erase_if(searches, [&](const auto found_by_site) {
       const int before = run.outcome.new_files;
-      run.save(found_by_site(run, album.title, page));
+      const std::vector<Shot> shots = found_by_site(run, album.title, page);
+      run.save(shots);
       const int saved = static_cast<int>(number(piece(run.text("saved"), "：", "张")));
       run.change("saved", "已下图： " + std::to_string(saved + run.outcome.new_files - before) + " 张");
-    }
+      return shots.empty();  // what follows is empty, too
+    });
     run.pages_done(page - first + 1, last - first + 1);
   }
 }

@@ -85,7 +85,7 @@ void list_albums(AlbumRun& run) {
        entries(run.ask("/albums/", {"albums-wrap col-item", "site_id"}, lacking), "albums-wrap col-item", ""))
     albums.push_back({.title = text_between_markers(album, "title\">", "</span>"),
                       .count = replace(text_between_markers(album, "count\">", "</span>"), "张", ""),
-                      .url = complete_address(address, text_between_markers(album, "href=\"", "\"")),
+                      .url = text_between_markers(album, "href=\"", "\""),
                       .cover = text_between_markers(album, "data-lazy-url=\"", "\""),
                       .owner = owner});
   run.add_rows(albums);

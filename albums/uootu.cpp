@@ -32,7 +32,7 @@ int last_page(const Text& page) {
   return static_cast<int>(last);
 }
 
-std::vector<Album> albums_in(const Text& page, const Text& address) {
+std::vector<Album> albums_in(const Text& page) {
   std::vector<Album> albums;
   for (const Text& block : entries(page, "\"photos-item\"", "")) {
     const Text url = text_between_markers(block, "photos-item-link\" href=\"", "\"");
@@ -42,7 +42,7 @@ std::vector<Album> albums_in(const Text& page, const Text& address) {
     albums.push_back({.title = title.empty()       ? Text{}
                                : title.size() == 1 ? title[0]
                                                    : title.front() + " " + title.back(),
-                      .url = complete_address(address, url),
+                      .url = url,
                       .more = {{"category", text_between_markers(block, "<a title=\"", "\"")}}});
   }
   return albums;
@@ -60,7 +60,7 @@ void list_albums(AlbumRun& run) {
     address = "https://" + site_of(run) + "/" + account + "/" + std::to_string(number);
     const Text page = built_page(run, address, "\"photos-item\"", {"\"photos\""});
     const bool is_last = !page.empty() && all && number >= last_page(page);
-    std::vector<Album> albums = albums_in(page, address);
+    std::vector<Album> albums = albums_in(page);
     for (Album& album : albums) album.more["number"] = std::to_string(++rows);
     run.add_rows(albums);
     if (is_last) break;

@@ -93,7 +93,7 @@ void list_albums(AlbumRun& run) {
     for (const Text& album : entries(page, "album__main", ""))
       albums.push_back({.title = text_between_markers(album, "title\">", "</"),
                         .count = text_between_markers(album, "photonumber\">", "</"),
-                        .url = complete_address(address, text_between_markers(album, "href=\"", "\"")),
+                        .url = text_between_markers(album, "href=\"", "\""),
                         .owner = owner});
     run.add_rows(albums);
   }

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "toolkit/clock.h"
+#include "visit/alibaba.h"
 #include "visit/batch_tables.h"
 #include "visit/earlier_files.h"
 #include "visit/visit.h"
@@ -21,9 +22,10 @@ Text name_of(const Album&);  // its title as files may have it, else its id
 // A picture or video of an album. One without an address is passed over, but takes its number all the same.
 struct Shot {
   Text url{};
-  Text name{};            // without ending; "": the running number
-  bool numbered = false;  // "3_name"
-  Text ending{};          // "": as its address has it
+  std::vector<Text> copies{};  // smaller or older ones, which are asked in turn while it doesn't come
+  Text name{};                 // without ending; "": the running number
+  bool numbered = false;       // "3_name"
+  Text ending{};               // "": as its address has it
   std::vector<Text> headers{};
   bool video = false;          // takes no number and no watermark
   bool replaces = false;       // takes the place of an earlier one with its name
@@ -151,6 +153,7 @@ class AlbumRun : public Visit {
   File file_for(const Shot&);
   void read_numbers();
   void find_place(File&, const Text& name, const Text& ending);
+  Answer fetch_picture(const File&);
   Fetched fetch(const File&);
   void take(File&, const Fetched&);
   bool store(File&, const Fetched&);
@@ -214,6 +217,7 @@ struct AlbumSite {
   bool keeps_files = false;                                  // a file that is there is not fetched again
   bool new_folder_each_day = false;                          // for what a search finds
   bool numbers_run_on = false;                               // from album to album
+  Gate gate = alibaba_gate();                                // the user passes it in front of a page
   // What stands in front of an album's number, as "/albums/": all addresses with it lead to the same one.
   std::vector<Text> album_marks{};
   AlbumWords words{};

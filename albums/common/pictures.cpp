@@ -4,6 +4,7 @@
 
 #include "albums/common/album.h"
 #include "toolkit/digest.h"
+#include "toolkit/html.h"
 #include "toolkit/marks.h"
 #include "visit/ahead.h"
 
@@ -115,6 +116,20 @@ void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
   }
 }
 
+Answer AlbumRun::fetch_picture(const File& file) {
+  Request request = file.request;
+  Answer answer = fetch_file(request);
+  for (const Text& copy : file.shot.copies) {
+    if (answer.ok() || stop_asked()) break;
+    request.url = complete_address(page_address, copy);
+    answer = fetch_file(request);
+  }
+  // Some sites lead from a deleted picture to one that says so.
+  const bool is_led_away = last_part(answer.url) != last_part(request.url);
+  if (is_led_away && is_placeholder(answer.url, {"/default_"})) answer.status = 404;
+  return answer;
+}
+
 // Runs on other threads.
 AlbumRun::Fetched AlbumRun::fetch(const File& file) {
   if (file.shot.url.empty() || stop_asked()) return {.answer = {.end = Answer::End::stopped}};
@@ -127,7 +142,7 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
     if (fetched.answer.ok()) fetched.came = md5_of_file(file.film);
     return fetched;
   }
-  fetched.answer = fetch_file(file.request);
+  fetched.answer = fetch_picture(file);
   if (!fetched.answer.ok()) return fetched;
   fetched.came = md5(fetched.answer.body);
   if (file.made.empty()) return fetched;

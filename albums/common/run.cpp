@@ -2,7 +2,6 @@
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "visit/ahead.h"
-#include "visit/alibaba.h"
 
 static const Text nothing;
 
@@ -97,7 +96,7 @@ bool AlbumRun::is_new(View address) {
 }
 
 Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) {
-  return text_of(read(request, marks, alibaba_gate()), lacking);
+  return text_of(read(request, marks, site_.gate), lacking);
 }
 
 std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
@@ -173,6 +172,8 @@ void AlbumRun::clear_rows() {
 }
 
 void AlbumRun::add_rows(std::vector<Album> albums) {
+  for (Album& album : albums)
+    if (contains_any(album.url, {"/", ".", "?"})) album.url = complete_address(page_address, album.url);
   std::erase_if(albums, [&](const Album& album) { return !is_new(album.url); });
   brought_new_ = !albums.empty();
   const auto cover = [&](std::size_t i) {
