@@ -165,6 +165,12 @@ Text Visit::setting(View role, View known) const {
   return service(settings_.services, key_.empty() ? Text(role) : key_ + "." + Text(role), known);
 }
 
+Text Visit::cookie(View domain, View name) const {
+  for (const Cookie& cookie : run_.http.cookies().all())
+    if (cookie.name == name && cookie.domain.ends_with(domain)) return cookie.value;
+  return {};
+}
+
 bool Visit::going() {
   if (given_up_ || outcome.disk_full) return false;
   outcome.try_again |= stop_asked();  // something stays undone

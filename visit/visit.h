@@ -109,6 +109,7 @@ class Visit {
   Text host(View role, View known = {}) const;
   // A key or signature that a service wants, from the same section.
   Text setting(View role, View known) const;
+  Text cookie(View domain, View name) const;
   const Settings& settings() const { return settings_; }  // as they stood when the step began
   void take_settings();                                   // as they stand now
   void ask_silent_hosts_again() { http_.begin_anew(); }   // for the next of several albums

@@ -104,7 +104,6 @@ class AlbumRun : public Visit {
   // nothing new. Three failures in a row end both.
   bool has_page(int number);
   bool has_page_of(int number, int last);  // where the site tells how many there are
-  Text cookie(View domain, View name) const;
 
   void clear_rows();
   void add_rows(std::vector<Album>);              // with their covers; each address once

@@ -160,12 +160,6 @@ bool AlbumRun::has_page(int number) {
   return (brought_new_ || failures_ > 0) && failures_ < most_failures && going();
 }
 
-Text AlbumRun::cookie(View domain, View name) const {
-  for (const Cookie& cookie : job_.http.cookies().all())
-    if (cookie.name == name && cookie.domain.ends_with(domain)) return cookie.value;
-  return {};
-}
-
 void AlbumRun::clear_rows() {
   rows_ = 0;
   job_.host.clear_rows();
