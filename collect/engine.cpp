@@ -21,8 +21,7 @@ bool is_link(View link) {
 
 struct ListPage {
   std::vector<Text> links{};
-  bool failed = false;   // it, or a part of it, did not come. Without links and that, the list has ended
-  bool is_bare = false;  // it shows no items, though the list tells of more pages
+  bool failed = false;  // it, or a part of it, did not come. Without links and that, the list has ended
 };
 
 bool shows_nothing(const CrawlRoute& way, View page) {
@@ -42,8 +41,8 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
     const int pages = way.pages ? way.pages(text) : 0;
     crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
     const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, text);
-    page.is_bare = page.links.empty() && is_of_the_list && number < crawl.pages;
-    return !page.links.empty() || (is_of_the_list && !page.is_bare);
+    // Lists also count a few items that they don't show: so only their last page may be empty.
+    return !page.links.empty() || (is_of_the_list && number >= crawl.pages);
   };
   Gate gate{.stands = [](View) { return false; }, .show = [](View) { return login; }};
   if (way.check)
@@ -76,7 +75,6 @@ ListPage ask_for_page(Crawl& crawl, CrawlRoute& way, int number) {
     const ListPage page = ask_for_part(crawl, way, number, number * way.parts + part);
     whole.links.insert(whole.links.end(), page.links.begin(), page.links.end());
     whole.failed |= page.failed;
-    whole.is_bare = whole.links.empty() && page.is_bare;
     if (page.links.empty()) break;
   }
   return whole;
@@ -153,13 +151,12 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   if (way.prepare && !way.prepare(crawl)) return false;
   std::unordered_set<Text> seen;
   std::vector<int> failed;
-  int failures = 0, last_of_list = 0;
+  int failures = 0;
   for (int number = crawl.wish.first_page;; ++number) {
     const ListPage page = ask_for_page(crawl, way, number);
     if (page.links.empty() && crawl.stop_asked()) return true;
     if (page.links.empty() && seen.empty() && way.otherwise) return false;
     if (page.failed) failed.push_back(number);
-    if (!page.links.empty() || (page.failed && !page.is_bare)) last_of_list = number;
     failures = page.failed && page.links.empty() ? failures + 1 : 0;
     const int last = last_page(crawl, way);
     show_page(number, last);
@@ -170,8 +167,6 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
     if (number >= last || has_ended || failures == most_failures) break;
     pause(crawl, way.pause);
   }
-  // Lists also count items that they don't show.
-  failures -= static_cast<int>(std::erase_if(failed, [&](int number) { return number > last_of_list; }));
   if (!seen.empty()) name_gaps(folder, std::move(failed), failures);
   return !seen.empty();
 }

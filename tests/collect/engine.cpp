@@ -192,7 +192,9 @@ TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
       {"later pages tell less", {3, 1, 3}, "共获得 3 个宝贝链接！"},
       {"items are added meanwhile", {2, 3, 3}, "共获得 3 个宝贝链接！"},
       {"items are taken down meanwhile", {3, 3, -2}, "共获得 2 个宝贝链接！"},
-      {"fewer pages than it tells", {9, 9, -9, -9, -9}, "共获得 2 个宝贝链接！"},
+      {"the last page counts items that nobody sees", {3, 3, -3}, "共获得 2 个宝贝链接！"},
+      {"fewer pages than it tells", {9, 9, -9, -9, -9}, "共获得 2 个宝贝链接！没有取到：第 3 页起。"},
+      {"two pages fewer", {4, 4, -4, -4}, "共获得 2 个宝贝链接！没有取到：第 3 页。"},
       {"a page in the middle shows none", {3, -1, 3}, "共获得 2 个宝贝链接！没有取到：第 2 页。"},
   };
   for (const auto& each : cases) {
