@@ -73,10 +73,7 @@ Request page_of_newer_shop(Crawl& crawl, int number) {
 }
 
 std::vector<Text> offers_of_newer_shop(Crawl& crawl, View answer) {
-  std::vector<Text> ids;
-  for (const Text& offer : json_items(json_value(answer, "offerList")))
-    if (Text id = json_member(offer, "id"); !id.empty()) ids.push_back(std::move(id));
-  return links_of(crawl, offer_on_1688, ids);
+  return links_of(crawl, offer_on_1688, members(json_value(answer, "offerList"), "id"));
 }
 
 constexpr Orders newer_orders = [] {

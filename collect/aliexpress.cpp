@@ -4,63 +4,72 @@
 
 namespace {
 
-constexpr Orders list_orders{.usual = "orders_desc",
-                             .sales = "orders_desc",
-                             .popular = "orders_desc",
-                             .newest = "new_desc",
-                             .favourites = "orders_desc",
-                             .dearest = "price_desc",
-                             .cheapest = "price_asc"};
+constexpr View owner = "ownerMemberId";
 
-std::vector<Text> items(Crawl& crawl, View page) {
-  std::vector<Text> links;
-  for (const Text& tag : entries(page, "<a", ">"))
-    if (contains(tag, "pic-rind"))
-      links.push_back(complete_address(crawl.asked, before(attribute(tag, "href"), ".html") + ".html"));
-  return links;
+bool asks_user(View page) {
+  return asks_alibaba_user(page) || contains_any(page, {"punishPath", "x5secdata", "__baxia__"});
 }
 
-// "1 of 12 Page</label>", else the last number of the pager. "1 - 40 of 470" counts the items.
-int page_count(View page) {
-  if (const int pages = page_number(find_text_from_end(page, "Page</label>", " of ")); pages > 0)
-    return pages;
-  const auto numbers = numbers_behind(piece(page, "ui-pagination-active", "ui-pagination-next"), ">");
-  return numbers.empty() ? 0 : page_number(numbers.back());
+// "…/store/100", "…/store/100/group/Lamps/510.html", "…/store/group/Lamps/100_510.html"
+bool find_store(Crawl& crawl) {
+  static const PageProfile in_browser{.ready = [](View page) { return contains(page, owner); },
+                                      .needs_user = asks_user,
+                                      .hint = "请按提示登录后再操作"};
+  const Text& address = crawl.wish.address;
+  const Text name = before(last_part(address), ".");
+  Text store = number_behind(address, "/store/");
+  if (store.empty()) store = before(name, "_");
+  crawl.value("group") = contains(address, "/group/") ? name.substr(name.rfind('_') + 1) : "-1";
+  const Text& page = crawl.shown_page(crawl.shop() + "/store/" + store, in_browser);
+  crawl.value("owner") = number_behind(page, owner);
+  return !crawl.value("owner").empty();
 }
 
-constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), Request (*page)(Crawl&, int), PagePause pause = {}) {
-  return {.orders = list_orders,
-          .prepare = prepare,
-          .page = page,
-          .check = check_on_aliexpress,
-          .pages = page_count,
+Request page_of_store(Crawl& crawl, int number) {
+  return {
+      .url = "https://" + crawl.host("aliexpress.store", "shoprenderview.aliexpress.com") +
+             "/async/execute?componentKey=allitems_choice&deviceId=" + crawl.cookie("aliexpress.com", "cna") +
+             "&SortType=" + crawl.order + "&page=" + std::to_string(number) +
+             "&pageSize=30&country=US&site=glo&sellerId=" + crawl.value("owner") +
+             "&groupId=" + crawl.value("group") + "&currency=USD&locale=en_US&buyerId=0&callback=cb",
+      .headers = {"Referer: https://www.aliexpress.com/"}};
+}
+
+PageRequest check_of_store(Crawl& crawl, View answer) {
+  static const PageProfile check{.ready = [](View page) { return contains(page, "\"products\""); },
+                                 .needs_user = asks_user,
+                                 .hint = "请按提示登录后再操作"};
+  return {asks_user(answer) ? crawl.asked : Text(), check};
+}
+
+Text item_of_store(const Crawl&, View id) {
+  return "http://www.aliexpress.com/item/" + Text(id) + ".html";
+}
+
+std::vector<Text> items(Crawl& crawl, View answer) {
+  return links_of(crawl, item_of_store, members(json_value(json_value(answer, "products"), "data"), "id"));
+}
+
+constexpr CrawlRoute items_of_store(double of_slider) {
+  return {.orders = {.usual = "bestmatch_sort",
+                     .sales = "orders_desc",
+                     .popular = "orders_desc",
+                     .newest = "new_desc",
+                     .favourites = "orders_desc",
+                     .dearest = "price_desc",
+                     .cheapest = "price_asc"},
+          .prepare = find_store,
+          .page = page_of_store,
+          .check = check_of_store,
+          .pages = [](View answer) { return page_number(json_value(answer, "totalPage")); },
+          .nothing_more = {"\"totalPage\""},
           .links = items,
-          .pause = pause};
+          // The site doubts that a person asks who is quicker.
+          .pause = {.of_slider = of_slider, .least = 3000, .most = 6000}};
 }
 
 }  // namespace
 
-PageRequest check_on_aliexpress(Crawl& crawl, View page) {
-  static const auto stands = [](View page) {
-    return asks_alibaba_user(page) || contains(page, "The Best Value Online");
-  };
-  static const PageProfile profile{
-      .ready = [](View page) { return !stands(page); }, .needs_user = stands, .hint = "请按提示登录后再操作"};
-  return {stands(page) ? crawl.asked : Text(), profile};
-}
-
-const CrawlRoute collect_aliexpress_store_links = list_at(nullptr, [](Crawl& crawl, int number) -> Request {
-  return {.url = "http://" + crawl.host("aliexpress.store", "www.aliexpress.com") + "/store/" +
-                 Text(last_part(crawl.wish.address)) + "/search/" + std::to_string(number) +
-                 ".html?origin=n&SortType=" + crawl.order};
-});
-
+const CrawlRoute collect_aliexpress_store_links = items_of_store(1);
 // The slider of the category window counts seconds; here a twentieth will do.
-const CrawlRoute collect_aliexpress_category =
-    list_at(nullptr,
-            [](Crawl& crawl, int number) -> Request {
-              const Text page =
-                  replace(before(crawl.wish.address, "?"), ".html", "/" + std::to_string(number) + ".html");
-              return {.url = page + "?SortType=" + crawl.order};
-            },
-            {.of_slider = 0.05});
+const CrawlRoute collect_aliexpress_category = items_of_store(0.05);

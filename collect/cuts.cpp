@@ -5,6 +5,7 @@
 
 #include "toolkit/encoding.h"
 #include "toolkit/escapes.h"
+#include "toolkit/json.h"
 
 namespace {
 
@@ -63,6 +64,13 @@ int pages_of(View records, int on_each_page) {
 Text between(View page, View begin, View end) {
   const std::size_t at = find(page, begin);
   return before(at == View::npos ? page : page.substr(at + begin.size()), end);
+}
+
+std::vector<Text> members(View array, View name) {
+  std::vector<Text> values = json_items(array);
+  for (Text& value : values) value = json_member(value, name);
+  std::erase(values, "");
+  return values;
 }
 
 Text attribute(View tag, View name) {

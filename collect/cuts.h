@@ -11,6 +11,9 @@ int pages_of(View records, int on_each_page);  // 0 when the number of records i
 int page_number(View digits);
 Text between(View page, View begin, View end);
 
+// Of each object in a JSON array what it calls so, such as "id".
+std::vector<Text> members(View array, View name);
+
 Text attribute(View tag, View name);  // its value, whatever quotes stand around it
 struct Anchor {
   Text href, title, text;  // text: what the visitor reads, without blanks at its ends

@@ -46,7 +46,6 @@ bool is_newer_shop_on_1688(View shop_page);
 inline constexpr View only_whole_shops = "新版店铺暂时读不到分类，请用整店宝贝下载！";
 // In place of what an interface of Taobao or 1688 would have answered.
 PageRequest check_on_alibaba(Crawl&, View answer);
-PageRequest check_on_aliexpress(Crawl&, View page);
 Text vip_item(const Crawl&, View brand, View id);
 
 // An address as a user types or copies it, and where it leads.

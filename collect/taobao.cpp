@@ -160,8 +160,7 @@ Request page_of_interface(Crawl& crawl, int number) {
 // Told is the number of items, but not how many stand on a page.
 std::vector<Text> items_of_interface(Crawl& crawl, View answer) {
   const Text data = json_value(answer, "data");
-  std::vector<Text> ids = json_items(json_value(data, "data"));
-  for (Text& item : ids) item = json_value(item, "itemId");
+  const std::vector<Text> ids = members(json_value(data, "data"), "itemId");
   if (crawl.pages == 0 && crawl.wish.first_page == 1 && !ids.empty())
     crawl.pages = pages_of(json_value(data, "totalCnt"), static_cast<int>(ids.size()));
   return links_of(crawl, taobao_item, ids);

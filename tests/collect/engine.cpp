@@ -75,12 +75,13 @@ TEST(Collecting, ShowsALoginThatComesByRedirect) {
   const struct {
     const char* site;
     Text shop, page, login;
-  } cases[] = {{"taobao", "shop100.taobao.com", "shop100.taobao.com/i/asynSearch.htm?pageNo=2",
-                "https://login.taobao.com/member/login.jhtml?redirectURL=x"},
-               {"aliexpress", "www.aliexpress.com/store/100", "www.aliexpress.com/store/100/search/2.html",
-                "https://login.aliexpress.com/buyer.htm?return=x"},
-               {"jd", "mall.jd.com/index-1000.html", "shop.m.jd.com/search/searchWareAjax.json?searchPage=1",
-                "https://passport.jd.com/new/login.aspx?ReturnUrl=x"}};
+  } cases[] = {
+      {"taobao", "shop100.taobao.com", "shop100.taobao.com/i/asynSearch.htm?pageNo=2",
+       "https://login.taobao.com/member/login.jhtml?redirectURL=x"},
+      {"aliexpress", "www.aliexpress.com/store/100", "shoprenderview.aliexpress.com/async/execute?page=2",
+       "https://login.aliexpress.com/buyer.htm?return=x"},
+      {"jd", "mall.jd.com/index-1000.html", "shop.m.jd.com/search/searchWareAjax.json?searchPage=1",
+       "https://passport.jd.com/new/login.aspx?ReturnUrl=x"}};
   for (const auto& [site, address, page, login] : cases) {
     const Text form = "<title>Login</title><form id=\"login-form\"><input type='password'></form>";
     TestShop shop(site);
