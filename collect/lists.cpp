@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int jd_half_page = 30;
-constexpr const char* dhgate_item = "\"photo\">";
 
 // JD shows half a page, and asks for the other half when the reader gets there.
 Request jd_search_page(Crawl& crawl, int half) {
@@ -55,27 +54,15 @@ std::vector<Text> toutiao_items(Crawl&, View page) {
   return links;
 }
 
-// The pager links to another page of the same list; its own number stands in bold.
-bool find_dhgate_pager(Crawl& crawl) {
-  const Text page = crawl.ask({.url = crawl.wish.address}, {dhgate_item});
-  const Text next = attribute(" " + piece(page, "</b><a ", ">"), "href");
-  Text& shown = crawl.value("shown") = find_text_from_end(page, "</b><a ", ">");
-  crawl.list = complete_address(crawl.wish.address, replace(next, "-" + shown + ".htm", "-{page}.htm"));
-  if (!contains(crawl.list, "{page}")) crawl.list.clear(), shown = std::to_string(crawl.wish.first_page);
-  return !page.empty();
-}
-
-// Only the page that the user pasted is sure to be there under its own address.
+// Some lists count their pages by one name, some by the other.
 Request dhgate_page(Crawl& crawl, int number) {
-  if (std::to_string(number) == crawl.value("shown")) return {.url = crawl.wish.address};
-  return {.url = replace(crawl.list, "{page}", std::to_string(number - 1))};
+  const Text page = std::to_string(number);
+  return {.url = with_value(with_value(crawl.wish.address, "page", page), "pageNum", page)};
 }
 
 std::vector<Text> dhgate_items(Crawl& crawl, View page) {
-  std::vector<Text> links;
-  for (const Text& item : entries(page, dhgate_item, ""))
-    if (const auto inside = anchors(item); !inside.empty())
-      links.push_back(complete_address(crawl.asked, inside.front().href));
+  std::vector<Text> links = members(json_value(page, "totalProducts"), "productDetailUrl");
+  for (Text& link : links) link = complete_address(crawl.asked, link.substr(0, link.find_first_of("?#")));
   return links;
 }
 
@@ -106,4 +93,4 @@ const CrawlRoute collect_sfbest_category_links{
     .page = sfbest_page, .nothing_more = {"list-all\">"}, .links = sfbest_items};
 const CrawlRoute collect_toutiao_article_links{.page = address_itself, .links = toutiao_items};
 const CrawlRoute collect_dhgate_list_links{
-    .prepare = find_dhgate_pager, .page = dhgate_page, .links = dhgate_items};
+    .page = dhgate_page, .nothing_more = {"\"totalProducts\""}, .links = dhgate_items};
