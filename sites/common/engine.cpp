@@ -29,8 +29,10 @@ bool show_wall(Work& work) {
 
 void fetch_page(Work& work) {
   const PageFetch& fetch = work.site.page;
-  const auto holds = [&](const Text& marker) {
-    return !work.page.empty() && (marker.empty() || contains(work.page, marker));
+  const auto is_found = [&](bool asked_again) {
+    const auto holds = [&](const Text& mark) { return !mark.empty() && contains(work.page, mark); };
+    const bool is_marked = fetch.marker.empty() || holds(fetch.marker) || holds(fetch.newer_marker);
+    return !work.page.empty() && (is_marked || (asked_again && holds(fetch.second_marker)));
   };
   const Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
   const auto ask = [&] {
@@ -56,7 +58,7 @@ void fetch_page(Work& work) {
       answer = ask();
       if (is_wall(answer)) return work.page.clear();
     }
-    work.outcome.page_found = holds(fetch.marker);
+    work.outcome.page_found = is_found(i > 0);
     if (work.outcome.page_found) return;
     if (answer.gone() || contains(work.page, "商品已下架")) {  // nothing that the user could pass
       work.page.clear();
@@ -67,7 +69,7 @@ void fetch_page(Work& work) {
   }
   if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
     work.page = relayed;
-  work.outcome.page_found = holds(fetch.second_marker.empty() ? fetch.marker : fetch.second_marker);
+  work.outcome.page_found = is_found(true);
   if (work.outcome.page_found || !fetch.browser || fetch.browser_first || work.stop_asked()) return;
   show_page(work);
 }

@@ -65,7 +65,8 @@ enum class Names {
 struct PageFetch {
   Request (*request)(Item&) = nullptr;      // null: the link. Without an address nothing is fetched
   Text marker{};                            // "": any answer that is not empty will do
-  Text second_marker{};                     // after the last try a page with this one counts, too
+  Text newer_marker{};                      // stands in its place in the shop's newer pages
+  Text second_marker{};                     // from the second try on a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request …
   bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came

@@ -18,7 +18,8 @@ extern const Site download_sfbest_item{
                  [](Item& item) {
                    return Request{.url = "http://" + item.host("item", "www.sfbest.com") + "/html/products/" +
                                          item.value("group") + "/" + item.value("number") + ".html"};
-                 }},
+                 },
+             .marker = "pic-items"},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "p_name\": '", "',");

@@ -4,20 +4,24 @@
 
 namespace {
 
+constexpr char older_pictures[] = "thumblist";
+
 void read_page(Item& item) {
-  if (!contains(item.page, "thumblist"))
-    item.page = json_value(
-        item.ask("//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail",
-                 {"\"imgs\""}),
-        "data");
+  if (!contains(item.page, older_pictures)) {
+    const Text address = "//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail";
+    item.page =
+        json_value(item.ask({.url = address, .headers = {"Referer: " + item.link}}, {"\"imgs\""}), "data");
+  }
   const Text title = before(piece(item.page, "<title>", "</"), " - ");
   item.title =
       rewritten(title.empty() ? json_value(item.page, "title") : title, {{"/", "／"}, {"真实档口一手货源"}});
-  item.article_number = item.item_code = text_between_markers(item.page, "value ff-arial\">", "</");
+  item.article_number = text_between_markers(item.page, "value ff-arial\">", "</");
+  if (item.article_number.empty()) item.article_number = json_value(item.page, "art_no");
+  item.item_code = item.article_number;
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  auto found = pictures(piece(item.page, "thumblist", "tb-pic-main"),
+  auto found = pictures(piece(item.page, older_pictures, "tb-pic-main"),
                         {.each = "src=\"//", .rewrites = {{"_60x60.jpg"}}, .cut_at = {"?"}});
   return found.empty() ? pictures(json_value(item.page, "imgs"), {.end = ",", .cut_at = {"?"}}) : found;
 }
@@ -45,10 +49,12 @@ Text description(Item& item) {
 extern const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
+    .page = {.marker = older_pictures, .second_marker = "<script"},
     .read_page = read_page,
     .main_videos =
         [](Item& item) {
-          return std::vector{Video{text_between_markers(item.page, "_ITEMVIDEO = '", "'"), "00"}};
+          const Text older = text_between_markers(item.page, "_ITEMVIDEO = '", "'");
+          return std::vector{Video{older.empty() ? json_value(item.page, "video_url") : older, "00"}};
         },
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr View pictures_mark = "swiper-pagination-list";  // older pages have it
+constexpr char pictures_mark[] = "swiper-pagination-list";  // older pages have it
 
 void read_page(Item& item) {
   if (!contains(item.page, pictures_mark))
@@ -43,6 +43,7 @@ extern const Site download_youzan_goods{
           item.id = id_in_link(item.link, "?alias=", "&alias=");
           if (item.id.empty()) item.id = id_in_link(item.link, "/detail/", "/goods/");
         },
+    .page = {.marker = pictures_mark, .second_marker = "<script"},
     .read_page = read_page,
     .beside_others = true,
     .mark_title = MarkTitle::own_or_id,

@@ -12,6 +12,25 @@ TEST_P(Shops, ItemComesWhole) {
                     [&](const Worker& worker, const Text& link) { return world.run(worker, link); });
 }
 
+// The first answer is none, with status 200.
+struct BusyAtFirst : Http {
+  Answer send(const Request& request, std::stop_token stop, const std::filesystem::path* into) override {
+    if (std::exchange(busy, false)) return {.status = 200, .url = request.url, .body = "<script></script>…"};
+    return http->send(request, stop, into);
+  }
+  CookieJar& cookies() override { return http->cookies(); }
+  bool busy = true;
+  const std::unique_ptr<Http> http = make_http();
+};
+
+TEST_P(Shops, ABusyPageIsAskedForAgain) {
+  const TestShop shop(GetParam());
+  ItemWorld world;
+  world.http = std::make_shared<BusyAtFirst>();
+  expect_whole_item(shops() / GetParam() / "expected.txt", shop, world,
+                    [&](const Worker& worker, const Text& link) { return world.run(worker, link); });
+}
+
 INSTANTIATE_TEST_SUITE_P(All, Shops, testing::ValuesIn(shops_with("expected.txt")),
                          [](const auto& info) { return info.param; });
 
