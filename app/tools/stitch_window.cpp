@@ -130,7 +130,6 @@ void StitchWindow::draw_stitched_canvas() {
     form_->编辑框2->setValue(canvas.height());
   }
   form_->画板1->show_pictures(stacked, canvas);
-  if (!stacked.empty()) form_->编辑框4->setValue(std::min(form_->编辑框4->value(), canvas.height()));
 }
 
 // The canvas stands at the left, or in the middle.
@@ -328,9 +327,9 @@ LongPicture StitchWindow::long_picture() {
     picture.digits = static_cast<int>(std::to_string(picture.slices.size()).size()) + 1;
     return picture;
   }
-  form_->编辑框6->setValue(std::min(form_->编辑框6->value(), height));
   std::minstd_rand random(std::random_device{}());
-  picture.slices = random_slices(height, form_->编辑框5->value(), form_->编辑框6->value(), random);
+  const int highest = std::min(form_->编辑框6->value(), height);
+  picture.slices = random_slices(height, form_->编辑框5->value(), highest, random);
   picture.digits = 5;
   return picture;
 }

@@ -147,11 +147,13 @@ TEST_F(StitchWindowTest, SettingsAreThereAtTheNextOpening) {
   EXPECT_FALSE(get<QCheckBox>(u"选择框2").isChecked());
   EXPECT_EQ(get<QWidget>(u"画板1").size(), QSize(750, 220)) << "until it is put in force";
   click(u"单选框1"), click(u"单选框4");
+  choose(u"按钮2", {"1.jpg"});
   window.reset();
   const std::map<Text, Text> stored = file.section("长图设置");
   EXPECT_EQ(stored.size(), 13U);
-  const std::pair<View, View> expected[] = {{"x2", "否"},  {"s1", "790×600"}, {"w", "790"},   {"h", "600"},
-                                            {"颜色", "a"}, {"切高", "b"},     {"品质", "75"}, {"高3", "200"}};
+  const std::pair<View, View> expected[] = {{"x2", "否"},   {"s1", "790×600"}, {"w", "790"},
+                                            {"h", "600"},   {"颜色", "a"},     {"切高", "b"},
+                                            {"品质", "75"}, {"高3", "200"},    {"高1", "500"}};
   for (const auto& [key, value] : expected) EXPECT_EQ(stored.at(Text(key)), value) << key;
   open();
   EXPECT_EQ(get<QWidget>(u"画板1").size(), QSize(790, 600));
