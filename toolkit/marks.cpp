@@ -11,6 +11,12 @@ bool wants_marks(const WatermarkSettings& settings, PictureKind kind) {
   return settings.text_on(kind) || settings.picture_on(kind);
 }
 
+Text missing_logo(const WatermarkSettings& settings) {
+  const Path& file = settings.picture_file;
+  const bool is_there = file.empty() || Picture::read(read_file(file).value_or(""));
+  return is_there || !settings.picture.on_for_any() ? Text() : "找不到水印文件：" + to_text(file);
+}
+
 Text marks_digest(WatermarkSettings settings, PictureKind kind, const MarkWords& words) {
   if (!wants_marks(settings, kind)) return {};
   settings.text = {.on = settings.text_on(kind)};

@@ -9,6 +9,8 @@ struct MarkWords {  // the user chose one of them for the middle of the text
 };
 Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
+// What to tell the user before pictures are marked with a logo whose file can't be read; "" when all is well.
+Text missing_logo(const WatermarkSettings&);
 // The same for pictures that are marked alike, whatever running number they bear; "" without marks.
 Text marks_digest(WatermarkSettings, PictureKind, const MarkWords&);
 // With a width, the picture is made smaller between the text and the logo.

@@ -69,6 +69,21 @@ bool has_endless_scans(View file, View format) {
   return scans > most_scans;
 }
 
+// Qt unpacks all texts of a PNG before it tells even the size. Packed, those of honest pictures take a few
+// kilobytes; a thousand times as much may come of them.
+bool has_endless_texts(View file, View format) {
+  constexpr std::size_t most = 64 << 10;
+  std::size_t packed = 0;
+  for (std::size_t at = 8, size = 0; format == "png" && at + 12 < file.size(); at += size + 12) {
+    size = 0;
+    for (const char c : file.substr(at, 4)) size = size << 8 | static_cast<unsigned char>(c);
+    const View kind = file.substr(at + 4, 4), text = file.substr(at + 8, size);
+    const bool is_packed = text.substr(std::min(text.find('\0'), text.size())).starts_with({"\0\1", 2});
+    if (kind == "zTXt" || (kind == "iTXt" && is_packed)) packed += text.size();
+  }
+  return packed > most;
+}
+
 class Reader {
  public:
   Reader(View file, const char* format)
@@ -199,7 +214,7 @@ Bytes Picture::Data::write(const QImage& image) const {
 
 std::optional<Picture> Picture::read(Bytes file) {
   const char* format = format_of(file);
-  if (!format) return std::nullopt;
+  if (!format || has_endless_texts(file, format)) return std::nullopt;
   auto data = std::make_unique<Data>(Data{.file = std::move(file), .format = format});
   Reader reader(data->file, format);
   data->turn = reader->transformation();
@@ -241,7 +256,10 @@ void Picture::apply_text_watermark(const WatermarkSettings& settings, View middl
 }
 
 void Picture::apply_picture_watermark(const WatermarkSettings& settings) {
-  if (data_->to_be_marked(settings)) data_->add(picture_mark(settings, data_->size), settings.quality);
+  if (!data_->to_be_marked(settings)) return;
+  Mark mark = picture_mark(settings, data_->size);
+  data_->left_undone |= !mark.draw;  // the logo's file is gone since the batch began
+  data_->add(std::move(mark), settings.quality);
 }
 
 QImage Picture::image(QSize wanted) const {

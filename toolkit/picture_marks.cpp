@@ -35,7 +35,7 @@ QColor mark_colour(int colour) {
   return {colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF};
 }
 
-// For when the settings name no picture.
+// For users who never chose a picture.
 QImage default_watermark() {
   QImage image(100, 50, QImage::Format_RGB32);
   image.fill(Qt::white);
@@ -52,12 +52,10 @@ QImage default_watermark() {
 }
 
 QImage logo(const Path& file) {
-  std::error_code error;
-  if (!std::filesystem::is_regular_file(file, error)) return default_watermark();
+  if (file.empty()) return default_watermark();
   QImageReader reader(path_to_qstring(file));
   reader.setAutoTransform(true);
-  const QImage image = reader.read();
-  return image.isNull() ? default_watermark() : image;
+  return reader.read();
 }
 
 QImage without_white(const QImage& logo) {
@@ -125,7 +123,7 @@ Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
   const QImage image = logo(settings.picture_file);
   const int width = settings.picture_width ? settings.picture_width : image.width();
   const int height = settings.picture_height ? settings.picture_height : image.height();
-  if (width < 0 || height < 0) return {};
+  if (image.isNull() || width < 0 || height < 0) return {};
   const WatermarkPlace& place = settings.picture_place;
   const double x =
       place.from_right ? picture.width() - (place.x + width) : place.x / preview * (picture.width() + width);

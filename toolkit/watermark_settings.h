@@ -7,6 +7,7 @@ enum class PictureKind { main, sku, description, mobile, other, review };
 struct WatermarkSwitches {
   bool on = false, main = false, sku = false, description = false;
   bool on_for(PictureKind) const;
+  bool on_for_any() const { return on && (main || sku || description); }
 };
 
 // Offsets from the left and the top edge are positions on a preview of 400 × 400 pixels, those from the right

@@ -4,6 +4,7 @@
 
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
+#include "toolkit/marks.h"
 
 namespace {
 
@@ -38,6 +39,8 @@ Outcome AlbumRun::download() {
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
   if (!given_up() && !can_write_in(settings().options.save_folder))
     refuse("保存位置无法写入，请更换保存位置！");
+  const Text lost_logo = ticked("marks") ? missing_logo(settings().watermark) : Text();
+  if (!given_up() && !lost_logo.empty()) refuse(lost_logo);
   albums_ = static_cast<int>(albums.size());
   for (Album& album : albums) {
     if (!going()) break;

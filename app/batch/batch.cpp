@@ -7,6 +7,7 @@
 #include "platform/memory.h"
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
+#include "toolkit/marks.h"
 #include "toolkit/names.h"
 #include "toolkit/records.h"
 
@@ -151,6 +152,8 @@ bool Batch::may_start(const Settings& settings, View list) {
     problem = "宝贝链接还未输入！";
   } else if (!can_write_in(settings.options.save_folder)) {
     problem = "保存位置无法写入，请更换保存位置！";
+  } else {
+    problem = missing_logo(settings.watermark);
   }
   if (!problem.empty()) world_.window.message(problem);
   return problem.empty();

@@ -1,6 +1,5 @@
 #include "app/tools/watermark_window.h"
 
-#include <QFileInfo>
 #include <QFontDatabase>
 #include <array>
 
@@ -96,8 +95,7 @@ std::vector<std::pair<QLineEdit*, Text*>> WatermarkWindow::texts(WatermarkSettin
 }
 
 void WatermarkWindow::load(WatermarkSettings s) {
-  const QString file = path_to_qstring(s.picture_file);
-  form_->编辑框1->setText(QFileInfo(file).isFile() ? file : QString());
+  form_->编辑框1->setText(path_to_qstring(s.picture_file));
   const QSize picture = size_of_picture(form_->编辑框1->text());
   const auto at_least_one = [](int& number, int otherwise) {
     if (number < 1) number = otherwise;
@@ -183,7 +181,14 @@ void WatermarkWindow::use_watermark_file(const QString& file) {
   form_->图片框1->show_picture_mark(shown());
 }
 
+// Marks without any kind of picture may be what the user wants: that switches them off until he comes back.
 void WatermarkWindow::save() {
-  store_watermark_settings(shown(), file_);
+  const WatermarkSettings settings = shown();
+  store_watermark_settings(settings, file_);
   accept();
+  for (const auto& [marks, name] : {std::pair{&settings.text, QStringLiteral("文字水印")},
+                                    {&settings.picture, QStringLiteral("图片水印")}})
+    if (marks->on && !marks->on_for_any())
+      tell(parentWidget(), QStringLiteral("Tarnell提醒您："),
+           QStringLiteral("设置已保存，但%1没有勾选主图、属性图或描述图，不会加到图片上。").arg(name));
 }

@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
@@ -54,7 +55,8 @@ class WatermarkWindowTest : public testing::Test {
 };
 
 TEST_F(WatermarkWindowTest, OnlySavingChangesTheSettings) {
-  set("左边", "33"), set("水印文件", to_text(folder / "on another disk.png"));
+  const Text logo = to_text(folder / "on another disk.png");
+  set("左边", "33"), set("水印文件", logo);
   set("字体", "DejaVu Sans"), set("水印宽度", "0"), set("字号", "-5"), set("文字水印内容中", "b");
   const auto before = file.section("下图水印");
   {
@@ -82,7 +84,7 @@ TEST_F(WatermarkWindowTest, OnlySavingChangesTheSettings) {
       {"左边", "33"},          {"图片上下", "底边"},    {"文字水印内容右", "达令"},
       {"文字水印内容中", "b"}, {"开启图片水印", "是"},  {"主图水印", "是"},
       {"属性图水印", "否"},    {"字体", "DejaVu Sans"}, {"水印模式", "c"},
-      {"过滤水印宽", "500"},   {"颜色", "0"},           {"水印文件", ""}};
+      {"过滤水印宽", "500"},   {"颜色", "0"},           {"水印文件", logo}};
   for (const auto& [key, value] : expected) EXPECT_EQ(after.at(Text(key)), value) << key;
 }
 
@@ -92,6 +94,15 @@ TEST_F(WatermarkWindowTest, StoredLimitsAndQualityCanBeChangedAtOnce) {
   EXPECT_TRUE(opened.get<QSpinBox>(u"编辑框12").isEnabled());
   EXPECT_EQ(opened.get<QSpinBox>(u"编辑框12").value(), 640);
   EXPECT_EQ(opened.get<QSlider>(u"滑块条1").value(), 92);
+}
+
+TEST_F(WatermarkWindowTest, MarksForNoKindOfPictureAreSavedAndSaid) {
+  Opened opened(file);
+  opened.get<QGroupBox>(u"选择框5").setChecked(true);
+  opened.get<QPushButton>(u"按钮2").click();
+  EXPECT_EQ(file.read("下图水印", "开启文字水印"), "是");
+  const auto* told = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+  EXPECT_TRUE(told && told->text().contains(QStringLiteral("文字水印")));
 }
 
 TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {

@@ -299,7 +299,11 @@ TEST_F(BatchTest, NothingStartsWithoutLinksKindsOrPlace) {
                       .videos = true,
                       .save_folder = folder / "save"};
   run("http://a.cn/1.jpg");
-  EXPECT_EQ(window.messages.size(), 3u);
+  settings.options.main_pictures = true;
+  settings.watermark.picture = {.on = true, .main = true};
+  settings.watermark.picture_file = folder / "on another disk.png";
+  run("http://a.cn/1.jpg");
+  EXPECT_EQ(window.messages.size(), 4u);
   EXPECT_TRUE(window.statuses.empty());
 }
 

@@ -12,6 +12,7 @@
 
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_picture.h"
+#include "toolkit/marks.h"
 #include "toolkit/picture_gif.h"
 #include "toolkit/watermark_settings.h"
 
@@ -149,6 +150,8 @@ TEST(Picture, LeavesAloneWhatItCannotChange) {
                                 "\0\0\0\0"
                                 "\xF3\x8D\x93\x70",
                                 20));
+  Bytes png_of_texts = stored(drawn(300, 200), "png");
+  png_of_texts.insert(33, Bytes("\0\1\x90\0zTXtComment\0\0", 17) + Bytes(0x19000 - 9 + 4, 'x'));
   // The second picture of a GIF follows the first, before the end mark.
   Bytes animated_gif = stored(drawn(300, 200), "gif");
   const Bytes frame = animated_gif.substr(13 + 768, animated_gif.size() - 13 - 768 - 1);
@@ -167,6 +170,7 @@ TEST(Picture, LeavesAloneWhatItCannotChange) {
       {"animated GIF", animated_gif, 300},
       {"GIF of gigabytes", huge_gif, 65535},
       {"JPEG that broke off", jpeg.substr(0, jpeg.size() / 2), 300},
+      {"PNG of packed texts", png_of_texts, 0},
       {"JPEG head", jpeg.substr(0, 20), 0},
       {"web page", "<html><svg width='9' height='9'></svg></html>", 0},
       {"nothing", "", 0},
@@ -285,6 +289,16 @@ TEST(Picture, LogoIsBlendedAsChosen) {
     EXPECT_EQ(image.pixel(540, 595), ground);
     EXPECT_EQ(image.pixel(555, 560), ground);
   }
+
+  WatermarkSettings lost;
+  lost.picture = {.on = true, .main = true};
+  EXPECT_EQ(missing_logo(lost), "") << "the built-in one";
+  lost.picture_file = folder / "on another disk.png";
+  EXPECT_EQ(missing_logo(lost), "找不到水印文件：" + to_text(lost.picture_file));
+  const Bytes file = stored(plain(800, 600, ground), "png");
+  const Marked unmarked = marked(file, lost, PictureKind::main, {});
+  EXPECT_EQ(unmarked.bytes, file);
+  EXPECT_TRUE(unmarked.left_undone);
 }
 
 TEST(Picture, SmallOnesStayUnmarked) {
