@@ -111,12 +111,6 @@ Text without_values(View address, std::initializer_list<View> names_to_drop) {
   return page + query;
 }
 
-Text value_in(View address, View name) {
-  for (const Text& part : split(replace(before(address, "#"), "?", "&"), "&"))
-    if (names(part, name)) return part.substr(name.size() + 1);
-  return {};
-}
-
 Text joined(View address, View query) {
   return Text(address) + (contains(address, "?") ? "&" : "?") + Text(query);
 }

@@ -1,6 +1,6 @@
 #pragma once
 // Cuts that lists of items need. A missing mark never loses the page: it is then searched as a whole.
-#include "toolkit/text.h"
+#include "toolkit/links.h"
 
 // The number behind each mark; quotes, escapes and colons may stand in between.
 std::vector<Text> numbers_behind(View text, View mark);
@@ -23,5 +23,4 @@ std::vector<Anchor> anchors(View html);
 // An address with another value in its query, and without its fragment.
 Text with_value(View address, View name, View value);
 Text without_values(View address, std::initializer_list<View> names);
-Text value_in(View address, View name);
 Text joined(View address, View query);  // with "?" or "&", as the address needs it

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sites/sites.h"
+#include "toolkit/item_links.h"
 
 namespace {
 
@@ -12,11 +13,7 @@ constexpr View aliexpress = "aliexpress.";
 constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
                                                   {"s48x48_jfs", "jfs"},
                                                   {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"},
-                                                  {"item.1688.", "detail.1688."},
-                                                  {"item.m.jd.com/product/", "item.jd.com/"},
-                                                  {"mitem.jd.hk/product/", "item.jd.hk/"},
-                                                  {"duo_coupon_landing.html", "goods.html"},
-                                                  {"goods_comments.html", "goods.html"}};
+                                                  {"item.1688.", "detail.1688."}};
 
 View before_query(View link) {
   return link.substr(0, link.find('?'));
@@ -147,7 +144,7 @@ constexpr Route table[] = {
     {"一起做网店", {".17zwd.com/item.htm"}, download_17zwd_item},
     {"91家纺网", {".91jf.com"}, download_91jf_item, is_numbered_page},
     {"Chinabrands", {"chinabrands."}, download_chinabrands_item},
-    {"抖音小店", {"/views/product/item2"}, download_douyin_item},
+    {"抖音小店", {"haohuo.jinritemai.com/", "/views/product/item2"}, download_douyin_item},
     {"包牛牛", {"bao66.cn/"}, download_bao66_item},
     {"速卖通", {aliexpress}, download_aliexpress_item},
     {"托尼斯", {"toonies.cn/item/"}, download_toonies_item},
@@ -196,9 +193,8 @@ Text item_address(View line) {
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
   if (const Text id = tmall_id(link); !id.empty()) return "https://detail.tmall.com/item.htm?id=" + id;
-  if (contains(link, "www.vvic.com/item/")) link = before_query(link);
-  if (link.starts_with("//")) return "http:" + link;
-  return has_scheme(link) ? link : "http://" + link;
+  if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
+  return computer_link(link);
 }
 
 Job job_for(View line, bool old_aliexpress_mode) {

@@ -59,6 +59,12 @@ Text id_in_link(View link, View mark, View other_mark) {
   return Text(rest.substr(0, rest.find_first_of("/?#&.")));
 }
 
+Text value_in(View address, View name) {
+  for (const Text& part : split(replace(before(address, "#"), "?", "&"), "&"))
+    if (begins_with(part, Text(name) + "=")) return part.substr(name.size() + 1);
+  return {};
+}
+
 std::size_t address_begin(View text, std::size_t slashes) {
   for (const View scheme : {"https:", "http:"}) {
     if (slashes < scheme.size()) continue;

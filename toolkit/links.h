@@ -15,6 +15,7 @@ Text host_of(View address);
 View last_part(View address);  // behind the last slash, without the query
 // What stands behind the mark, or else behind the other one, up to "/", "?", "#", "&" or ".".
 Text id_in_link(View link, View mark, View other_mark = {});
+Text value_in(View address, View name);  // of its query, wherever it stands there; "" without one
 // Where the address begins whose "//" stands there: before its scheme, when it has one.
 std::size_t address_begin(View text, std::size_t slashes);
 bool names_picture(View address);     // by the ending of its path, or the format that its query asks for

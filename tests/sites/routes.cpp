@@ -39,7 +39,7 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://img10.360buyimg.com/n0/s48x48_jfs/t1/a.jpg",
        "https://img10.360buyimg.com/popWaterMark/jfs/t1/a.jpg"},
       {"http://item.1688.com/offer/1.html", "http://detail.1688.com/offer/1.html"},
-      {"https://item.m.jd.com/product/12.html?sku=1", "https://item.jd.com/12.html?sku=1"},
+      {"https://item.m.jd.com/product/12.html?sku=1", "https://item.jd.com/12.html"},
       {"http://mobile.yangkeduo.com/goods_comments.html?goods_id=1",
        "http://mobile.yangkeduo.com/goods.html?goods_id=1"},
       {"/home/me/my goods.csv", "http:///home/me/my goods.csv"},
