@@ -87,6 +87,12 @@ void Item::remark(View text) {
   if (!contains(remarks, text)) remarks += text;
 }
 
+void Item::lacks_for_now(View text) {
+  missed({.status = 503}, Lacking::holds, work().at_work);
+  work().lacks_answer = true;
+  remark(text);
+}
+
 const Path& Item::folder() const {
   return work().item_folder;
 }

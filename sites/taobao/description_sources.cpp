@@ -67,8 +67,7 @@ Text newer_description(Item& item, const Text& address) {
   const Text path = url_decode(piece(replace(address, "?", "&"), "&f=", "&"));
   const Text file = "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" +
                     replace(path, "desc/", "") + "?var=desc";
-  const Marks marks{"var desc"};
-  const Text& told = item.ask(file, marks, Lacking::is_fine);
+  const Text& told = item.ask(file, {"var desc"}, Lacking::is_fine);
   Text html = description_in(told);
   if (!html.empty()) return html;
   const Text& answer = ask_description(item, "");
@@ -76,11 +75,7 @@ Text newer_description(Item& item, const Text& address) {
   const bool is_all = is_answered(answer) && !contains_any(answer, {"//", "\\/\\/"});
   if (!html.empty() || !told.empty() || is_all) return html;
   html = shown_description(item, address);
-  if (html.empty()) {
-    item.ask(file, marks);  // now it is missed, wherever it may be
-    item.outcome.try_again = true;
-    item.remark("没有取到商品描述。");
-  }
+  if (html.empty()) item.lacks_for_now("没有取到商品描述。");
   return html;
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "toolkit/json.h"
+#include "sites/taobao/scripted_item.h"
 #include "visit/alibaba.h"
 
 namespace {
@@ -34,6 +34,12 @@ bool is_answered(View answer) {
 }
 
 const Text& ask_description(Item& item, View what) {
+  static const Text none;
+  const auto scripted = scripted_item(item.page);
+  if (scripted && scripted->restricted) {
+    item.lacks_for_now("淘宝暂时不显示商品描述，请过几小时再试");
+    return none;
+  }
   return ask_interface(
       item,
       {"mtop.taobao.detail.getdesc", "7.0",

@@ -54,6 +54,27 @@ std::vector<JsonMember> combinations(View base, View details) {
   return skus;
 }
 
+// Each of the three lists may have some that the others lack.
+std::vector<JsonMember> facts_in(View all) {
+  std::vector<JsonMember> facts;
+  const auto add = [&](const Text& name, const Text& value) {
+    if (std::ranges::find(facts, name, &JsonMember::key) == facts.end()) facts.push_back({name, value});
+  };
+  for (const View list : {"basicParamList", "enhanceParamList"})
+    for (const Text& fact : json_items(json_value(all, list)))
+      add(json_member(fact, "propertyName"), json_member(fact, "valueName"));
+  for (const Text& info : json_items(json_value(json_value(all, "extensionInfoVO"), "infos"))) {
+    if (json_member(info, "type") != "BASE_PROPS") continue;
+    for (const Text& fact : json_items(json_member(info, "items"))) {
+      Text value;
+      for (const Text& word : json_items(json_member(fact, "text")))
+        value += (value.empty() ? "" : " ") + word;
+      add(json_member(fact, "title"), value);
+    }
+  }
+  return facts;
+}
+
 std::optional<ScriptedItem> read_item(View page) {
   if (!listed_gallery(page).pictures.empty()) return {};
   const Text all = data_of_item(page);
@@ -62,17 +83,18 @@ std::optional<ScriptedItem> read_item(View page) {
   ScriptedItem found{.pictures = gallery(item, head),
                      .values = choices(base),
                      .skus = combinations(base, skus),
+                     .facts = facts_in(all),
                      .price = price_in(json_value(all, "priceVO")),
                      .seller = json_value(all, "sellerNick"),
                      .place = json_value(all, "deliveryFromAddr"),
                      .shop = json_value(all, "shopId"),
-                     .description = json_member(item, "pcADescUrl")};
+                     .description = json_member(item, "pcADescUrl"),
+                     .restricted = json_value(all, "pcIdentityRisk") == "true" ||
+                                   json_value(all, "pcResistDetail") == "true"};
   if (found.pictures.empty()) return {};
   if (found.price.empty()) found.price = price_in(json_value(skus, "0"));  // of all together
   for (const Text& film : json_items(json_member(head, "videos")))
     found.films.push_back(json_member(film, "url"));
-  for (const Text& fact : json_items(json_value(all, "basicParamList")))
-    found.facts.push_back({json_member(fact, "propertyName"), json_member(fact, "valueName")});
   return found;
 }
 

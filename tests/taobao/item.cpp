@@ -250,6 +250,30 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
   }
 }
 
+TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
+  const Text link = "https://detail.tmall.com/item.htm?id=680066";
+  const Text page = to_text(read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value());
+  const Text limited =
+      rewritten(page, {{"pcADescUrl", "itemUrl"},
+                       {"\"extensionInfoVO\"", "\"x\""},
+                       {"\"res\": {", "\"res\": {\"feature\": {\"pcIdentityRisk\": \"true\"}, "}});
+  const char *const description = "玻璃水壶/细节图/远程详情页.html", *const package =
+                                                                         "KolvaneCSV复合数据包.csv";
+  for (const bool had_it : {true, false}) {
+    TestShop shop("tmall_today");
+    ItemWorld world;
+    if (had_it) world.run(download_taobao_family_item, link);
+    const Text before_limit = text_of(world, description), row = text_of(world, package);
+    EXPECT_EQ(before_limit != "missing", had_it);
+    shop.page(link, limited);
+    EXPECT_FALSE(world.run(download_taobao_family_item, link).finished());
+    EXPECT_TRUE(world.status_lines.back().ends_with("淘宝暂时不显示商品描述，请过几小时再试"));
+    EXPECT_NE(text_of(world, "玻璃水壶/主图/2.jpg"), "missing");
+    EXPECT_EQ(text_of(world, description), before_limit);
+    EXPECT_EQ(text_of(world, package) == row, had_it);
+  }
+}
+
 TEST(TaobaoItem, DescriptionsComeFromWhereTheyStand) {
   const Text words = "<p>高 20 厘米</p>",
              in_parts = R"({"ret":["SUCCESS::调用成功"],"data":{"components":{"layout":[{"ID":"a"}],)"
