@@ -234,7 +234,8 @@ bool Visit::write(const Path& place, const std::vector<View>& parts) {
 
 void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   if (lacking == Lacking::is_fine) return;
-  const bool refused = answer.ok() || answer.status == 403;  // a page without its mark, or a plain no
+  constexpr int no[] = {401, 403, 461};  // the last one to questions that a site's own page would sign
+  const bool refused = answer.ok() || std::ranges::find(no, answer.status) != std::end(no);
   outcome.disk_full |= answer.end == Answer::End::disk_full;
   outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();
   if (answer.end != Answer::End::stopped) count_missing(what);

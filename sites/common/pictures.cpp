@@ -72,6 +72,9 @@ struct Wanted {
   bool as_known = false;         // it would come out the same
 };
 
+// Picture servers make a copy smaller when its address says so behind the picture's own one.
+constexpr View smaller_copies[] = {"?imageMogr2/", "?imageView2/", "?x-oss-process=image/"};
+
 // It tells the shop who looks: a dot whose address names no picture.
 bool is_counter(View address, const Bytes& file) {
   const auto picture = names_picture(address) ? std::nullopt : Picture::read(file);
@@ -140,6 +143,8 @@ class PictureStep {
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
       url = media_address(work_.page_address, url);
+      for (const View smaller : smaller_copies)
+        if (contains(url, smaller)) url = before(wanted.picture.otherwise = url, smaller);
       const bool by_place = orders_.places_count && picture.name.empty();
       const Text own_name = by_place ? std::to_string(place) : picture.name;
       const bool same_address = !seen.insert(http_form(url)).second;

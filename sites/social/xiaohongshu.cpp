@@ -30,14 +30,38 @@ const Site older_page{
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };
 
+Text interface(const Item& item) {
+  return "https://" + item.host("interface", "mall.xiaohongshu.com") + "/api/store/jpd/edith/detail/h5/toc";
+}
+
+// Each size of a colour is a choice of its own.
+Text colour_of(View choice) {
+  Text all;
+  for (const Text& value : json_items(json_value(choice, "variants"))) {
+    const Text name = json_value(value, "value");
+    if (contains(json_value(value, "name"), "颜色")) return name;
+    all += (all.empty() ? "" : " ") + name;
+  }
+  return all;
+}
+
+std::vector<RemotePicture> colours(Item& item) {
+  const Text& answer = item.ask(interface(item) + "/variant?item_id=" + item.id,
+                                {"contentE1", "\"success\":true"}, Lacking::told);
+  if (answer.empty()) item.remark("小红书没有给出颜色图。");
+  const std::vector<Text> choices = json_values(answer, "contentE1"), heads = json_values(answer, "headerV4");
+  std::vector<RemotePicture> found;
+  for (std::size_t i = 0; i < std::min(choices.size(), heads.size()); ++i)
+    found.push_back({json_value(heads[i], "previewImage"), colour_of(choices[i])});
+  return found;
+}
+
 const Site newer_page{
     .key = "xiaohongshu",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/goods-detail/"); },
     .page = {.request =
                  [](Item& item) {
-                   return Request{.url =
-                                      "https://" + item.host("interface", "mall.xiaohongshu.com") +
-                                      "/api/store/jpd/edith/detail/h5/toc?version=0.0.5&item_id=" + item.id};
+                   return Request{.url = interface(item) + "?version=0.0.5&item_id=" + item.id};
                  },
              .marker = "carouselH5"},
     .read_page =
@@ -47,6 +71,7 @@ const Site newer_page{
         },
     .main_pictures =
         [](Item& item) { return pictures_at(json_values(json_value(item.page, "carouselH5"), "url")); },
+    .sku_pictures = colours,
     .description =
         [](Item& item) {
           const Text details = json_value(item.page, "graphicDetailsV4");

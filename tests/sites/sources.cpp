@@ -3,6 +3,7 @@
 
 #include "sites/sites.h"
 #include "tests/support/item_world.h"
+#include "tests/support/test_picture.h"
 #include "tests/support/test_shop.h"
 #include "toolkit/html.h"
 
@@ -158,6 +159,25 @@ TEST(Sources, WhatNoAnswerHoldsIsMissing) {
     EXPECT_EQ(world.files(),
               (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
   }
+}
+
+TEST(Sources, SmallerCopiesComeOnlyWhereTheWholePicturesAreRefused) {
+  const Text pictures = "qimg.xiaohongshu.com/", main = pictures + "material_space/cream-1.jpg",
+             described = pictures + "arkgoods/use.jpg",
+             link = "https://www.xiaohongshu.com/goods-detail/65a1b2c3d4e5f60001abcdef";
+  TestShop shop("xiaohongshu_today");
+  for (const Text& picture : {main, described}) shop.answer(picture, {.status = 403, .body = "sign"});
+  for (const Text& copy :
+       {main + "?imageView2/2/w/1080/format/jpg", described + "?imageMogr2/thumbnail/720x/quality/80"})
+    shop.answer(copy, {.body = test_picture(90, 90), .type = "image/jpeg"});
+  shop.answer("mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc/variant",
+              {.status = 461, .body = R"({"success":false,"msg":"sign"})"});
+  ItemWorld world;
+  const Outcome outcome = world.run(download_xiaohongshu_goods, link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.missing, std::vector<Text>{"属性图"});
+  for (const View file : {"主图/1.jpg", "细节图/001.jpg"})
+    EXPECT_TRUE(world.files().contains(gbk_to_utf8("玻尿酸面霜 50ml／瓶/" + Text(file))));
 }
 
 constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
