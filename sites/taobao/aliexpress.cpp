@@ -28,8 +28,7 @@ PageRequest page_for_user(Item& item) {
 
 std::vector<Video> main_videos(Item& item) {
   const Text id = json_value(item.page, "videoId");
-  if (number(id) == 0) return {};
-  return {{alibaba_video(item, "videos", id), item.title}};
+  return {{number(id) > 0 ? alibaba_video(item, "videos", id) : aliexpress_film(item), item.title}};
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
@@ -76,6 +75,10 @@ Text aliexpress_details(Item& item) {
                                 {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate(page_for_user(item)));
   if (answer.empty()) item.remark("没有取到颜色和描述，可能要先登录或完成验证。");
   return answer;
+}
+
+Text aliexpress_film(Item& item) {
+  return json_value(json_value(aliexpress_details(item), "productVideo"), "webUrl");
 }
 
 // …/item/ID.html, …/SHOP_ID.html

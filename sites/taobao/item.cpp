@@ -88,6 +88,7 @@ std::vector<Video> main_videos(Item& item) {
   if (id.empty()) id = page_value(item.page, "imgVedioID");
   Text address = id.size() > 3 ? alibaba_video(item, "video", id) : json_value(item.page, "videoUrl");
   if (address.empty()) address = piece(item.page, "source src=\"", "\"");
+  if (address.empty()) address = aliexpress_film(item);
   return {item_video(item, address, "_A")};
 }
 
