@@ -129,6 +129,7 @@ std::vector<RemotePicture> pictures_anywhere(View page) {
 Text full_size(View address) {
   Text picture(without_size(address));
   for (const View mark : size_marks) picture = replace(picture, Text(mark) + ".", ".", Case::any);
+  if (contains(picture, "/ibank/")) picture = rewritten(picture, {{"_sum.", "."}, {"_b.", "."}});  // of 1688
   return picture;
 }
 

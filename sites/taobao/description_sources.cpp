@@ -18,10 +18,16 @@ bool is_address(View value) {
   return value.starts_with("//") || begins_with(value, "http");
 }
 
+// 1688's pages for phones name a frame around the description.
+Text without_frame(const Text& address) {
+  const Text framed = url_decode(piece(replace(address, "?", "&"), "&url=", "&"));
+  return is_address(framed) ? framed : address;
+}
+
 Text address_in(View page, const std::vector<Text>& names) {
   for (const Text& name : names)
     for (const Text& value : page_values(page, name))
-      if (is_address(value)) return value;
+      if (is_address(value)) return without_frame(value);
   return {};
 }
 

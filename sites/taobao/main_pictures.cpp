@@ -68,7 +68,10 @@ Gallery main_gallery(View page) {
   if (const auto item = scripted_item(page)) return {pictures_at(item->pictures)};
   // Of AliExpress, and of 1688's newer pages.
   for (const View list : {"imagePathList", "mainImage", "offerImgList"})
-    for (const Text& value : json_values(page, list))
-      if (auto found = pictures_at(json_items(value)); !found.empty()) return {std::move(found)};
+    for (const Text& value : json_values(page, list)) {
+      auto found = pictures_at(json_items(value));
+      for (RemotePicture& picture : found) picture.url = full_size(picture.url);
+      if (!found.empty()) return {std::move(found)};
+    }
   return {};
 }

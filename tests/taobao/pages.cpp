@@ -75,6 +75,10 @@ TEST(TaobaoPage, NamesSixSourcesOfItsDescription) {
        {"<img src=\"//a/1.jpg\">"}},
       {"<div data-tfs-url=\"//a/1\">", {"//a/1"}},
       {"{\"detailUrl\":\"https://a/1\"}", {"https://a/1"}},
+      {"{\"detailUrl\":\"https://air.1688.com/pages/od/app-desc/1.0/"
+       "index.html?url=https%3A%2F%2Fa%2Fdesc%2Ficoss!1!2"
+       "%3Fvar%3Ddesc&offerId=5\"}",
+       {"https://a/desc/icoss!1!2?var=desc"}},
       {"descUrl", {}},
   };
   for (const auto& c : cases) {
