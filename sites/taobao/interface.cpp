@@ -9,7 +9,7 @@ namespace {
 
 Text html_of(View part) {
   const Text picture = json_value(part, "picUrl");
-  return json_value(part, "text") + (picture.empty() ? Text{} : picture_lines({{picture}}));
+  return json_value(part, "text") + (picture.empty() ? Text{} : picture_lines({{full_size(picture)}}));
 }
 
 }  // namespace

@@ -27,7 +27,7 @@ bool asks_user(View page) {
 const PageProfile item_page{
     .ready =
         [](View page) {
-          return shows_item(page) || contains_any(page, {"很抱歉，您查看的", "商品已下架"});
+          return shows_item(page) || contains_any(page, {"很抱歉，您查看的", "商品已下架", "宝贝不存在"});
         },
     .needs_user = asks_user,
     .hint = "请登录或完成验证，商品显示后本窗口会自动关闭",
@@ -101,6 +101,7 @@ const Site family{
         },
     .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
+    .placeholders = {"-2-tps-2-2.png"},
     .names = Names::taobao,
     .main_videos = main_videos,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },
