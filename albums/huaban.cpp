@@ -1,5 +1,5 @@
-// Huaban: boards, whose pages follow the last pin seen, and single pins. Each pin's own page names its
-// picture.
+// Huaban: boards, page by page, and single pins. Their pages are empty shells, whose scripts ask what is
+// asked here.
 #include "albums/common/album.h"
 
 namespace {
@@ -11,70 +11,53 @@ std::vector<Album> boards_and_pins(AlbumRun& run) {
   return albums;
 }
 
-const Marks pins_or_none{"\"pin_id\":", "\"pins\":[]"};
-
-Text pin_page(const AlbumRun& run, const Text& pin) {
-  return "http://" + run.host("site", "huaban.com") + "/pins/" + pin + "/";
+Text answer_of(AlbumRun& run, const Text& address, const Marks& marks) {
+  const Text site = "https://" + run.host("site", "huaban.com") + "/";
+  return run.ask({.url = address, .headers = {"Accept: application/json", "Referer: " + site}}, marks);
 }
 
-Shot shot_of(AlbumRun& run, const Text& pin, const Text& page, const Text& list) {
-  const Text file = json_value(piece(page, "pin_id\":" + pin + ",", ""), "file");
-  Text host = json_value(list, "hbimg_http");
-  if (host.empty()) host = json_value(page, "hbimg_http");
-  const Text key = json_value(file, "key"), kind = piece(json_value(file, "type"), "image/", "");
-  if (key.empty() && !page.empty()) run.lacks_something({});
-  if (key.empty()) return {};
-  return {.url = "http://" + host + "/" + key,
-          .name = pin,
-          .ending = kind.empty() ? ".jpg" : "." + replace(kind, "jpeg", "jpg")};
+Shot shot_of(const AlbumRun& run, const Text& pin) {
+  const Text file = json_value(pin, "file");
+  const Text whole = "https://" + run.host("pictures", "gd-hbimg.huaban.com") + "/" + json_value(file, "key");
+  const Text kind = piece(json_value(file, "type"), "image/", "");
+  // The first one is signed for today.
+  return {.url = whole,
+          .from = {json_value(file, "url"), whole, whole + "_fw1200"},
+          .name = json_value(pin, "pin_id"),
+          .ending = picture_extension_from_url(kind == "jpeg" ? "" : "." + kind),
+          .headers = picture_headers("https://" + run.host("site", "huaban.com") + "/")};
 }
 
-void save_pins(AlbumRun& run, const std::vector<Text>& pins, const Text& list) {
-  std::vector<Text> addresses;
-  for (const Text& pin : pins) addresses.push_back(pin_page(run, pin));
-  const std::vector<Text> pages = run.ask_each(addresses, {"\"key\":\""});
-  std::vector<Shot> shots;
-  for (std::size_t i = 0; i < pins.size(); ++i) shots.push_back(shot_of(run, pins[i], pages[i], list));
-  run.save(shots);
-}
-
-// A chosen cover is named, too, in front of them.
-std::vector<Text> pins_in(const Text& list) {
-  std::vector<Text> pins;
-  for (const Text& pin : json_items(json_value(list, "pins"))) pins.push_back(json_value(pin, "pin_id"));
-  return pins;
-}
-
-void fetch_board(AlbumRun& run, Album& board) {
-  Text list = run.ask(board.url, pins_or_none);
-  if (list.empty()) return;
-  Text title = text_between_markers(list, "<title>", "</");
-  if (title.empty()) title = json_value(list, "title");
-  board.title = before(title, "(");
-  board.count = json_value(list, "pin_count");
-  if (number(board.count) < 1) board.count = find_text_from_end(list, "图)_", "(");
-  run.open(board, {name_of(board)});
-  run.add_row(board);
-  while (run.going()) {
-    std::vector<Text> pins = pins_in(list);
-    if (pins.empty()) break;
-    const Text last = pins.back();
-    std::erase_if(pins, [&](const Text& pin) { return !run.is_new(board.url + "#" + pin); });
-    if (pins.empty()) break;
-    save_pins(run, pins, list);
-    list = run.ask(board.url + "?jsuapgjp&max=" + last + "&limit=20&wfl=1", pins_or_none);
+void fetch_board(AlbumRun& run, Album& album) {
+  const Text address = "https://" + run.host("interface", "api.huaban.com") + "/v3/boards/" +
+                       id_in_link(album.url, "/boards/");
+  const Text board = json_value(answer_of(run, address, {"\"board\":{"}), "board");
+  if (board.empty()) return;
+  album.title = json_value(board, "title");
+  run.open(album, {name_of(album)});
+  album.count = json_value(board, "pin_count");  // some of them nobody sees any more
+  run.add_row(album);
+  for (Text next; run.going();) {
+    const Text page = answer_of(run, address + "/pins?limit=100" + next, {"\"pins\":["});
+    const std::vector<Text> pins = json_items(json_value(page, "pins"));
+    std::vector<Shot> shots;
+    for (const Text& pin : pins) shots.push_back(shot_of(run, pin));
+    run.save(shots);
+    if (pins.empty() || !run.is_new(album.url + "#" + shots.back().name)) break;
+    next = "&max=" + shots.back().name;
   }
 }
 
 void fetch_pin(AlbumRun& run, Album& album) {
-  const Text pin = before(piece(album.url, "/pins/", "/"), "#");
-  const Text page = run.ask(pin_page(run, pin), {"\"key\":\""});
-  if (page.empty()) return;
-  album.title = before(json_value(page, "raw_text"), "\n");
+  const Text address =
+      "https://" + run.host("site", "huaban.com") + "/v3/pins/" + id_in_link(album.url, "/pins/");
+  const Text pin = json_value(answer_of(run, address, {"\"pin\":{"}), "pin");
+  if (pin.empty()) return;
+  album.title = before(json_value(pin, "raw_text"), "\n");
   album.count = "1";
   run.open(album, {name_of(album)});
   run.add_row(album);
-  run.save({shot_of(run, pin, page, page)});
+  run.save({shot_of(run, pin)});
 }
 
 void fetch(AlbumRun& run, Album& album) {

@@ -26,9 +26,10 @@ Text number_for(const Text& address) {
 // `addresses`: the largest one first.
 Shot shot_of(const AlbumRun& run, const std::vector<Text>& addresses, const Text& title, View ending = {}) {
   const bool replaces = run.ticked("replace");
-  return {.url = addresses[0],
-          .copies = {addresses.begin() + 1, addresses.end()},
-          .name = title_to_file_name(title) + (replaces ? "" : number_for(addresses[0])),
+  const Text address = before(addresses[0], "?sec=");  // a signature that changes
+  return {.url = address,
+          .from = addresses,
+          .name = title_to_file_name(title) + (replaces ? "" : number_for(address)),
           .ending = Text(ending),
           .replaces = replaces};
 }
@@ -164,7 +165,7 @@ void fetch_pictures(AlbumRun& run, Album& album) {
 }
 
 Text log_line(const SavedShot& saved) {
-  return "【" + to_text(saved.file.stem()) + "】" + saved.shot.url +
+  return "【" + to_text(saved.file.stem()) + "】" + saved.shot.from[0] +
          (saved.end == SavedShot::End::missing ? " 下图失败！" : " 下图成功！");
 }
 

@@ -21,11 +21,11 @@ Text name_of(const Album&);  // its title as files may have it, else its id
 
 // A picture or video of an album. One without an address is passed over, but takes its number all the same.
 struct Shot {
-  Text url{};
-  std::vector<Text> copies{};  // smaller or older ones, which are asked in turn while it doesn't come
-  Text name{};                 // without ending; "": the running number
-  bool numbered = false;       // "3_name"
-  Text ending{};               // "": as its address has it
+  Text url{};                // later runs know it by this address
+  std::vector<Text> from{};  // where it is asked for in turn, until it comes; {}: at its address
+  Text name{};               // without ending; "": the running number
+  bool numbered = false;     // "3_name"
+  Text ending{};             // "": as its address has it
   std::vector<Text> headers{};
   bool video = false;          // takes no number and no watermark
   bool replaces = false;       // takes the place of an earlier one with its name
@@ -152,7 +152,7 @@ class AlbumRun : public Visit {
   File file_for(const Shot&);
   void read_numbers();
   void find_place(File&, const Text& name, const Text& ending);
-  Answer fetch_picture(const File&);
+  Answer fetch_first(const File&);
   Fetched fetch(const File&);
   void take(File&, const Fetched&);
   bool store(File&, const Fetched&);

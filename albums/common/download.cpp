@@ -182,7 +182,7 @@ void AlbumRun::add_to_table(const Path& file, View head, View row) {
 
 void AlbumRun::lacks_something(View why) {
   flaw_ = incomplete;
-  remark(why);
+  if (!why.empty()) remark(why);
 }
 
 void AlbumRun::show_pictures() {

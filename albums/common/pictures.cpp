@@ -116,17 +116,19 @@ void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
   }
 }
 
-Answer AlbumRun::fetch_picture(const File& file) {
-  Request request = file.request;
-  Answer answer = fetch_file(request);
-  for (const Text& copy : file.shot.copies) {
+// What the first of its addresses brings that brings anything.
+Answer AlbumRun::fetch_first(const File& file) {
+  const std::vector<Text>& from = file.shot.from;
+  Answer answer;
+  for (const Text& address : from.empty() ? std::vector{file.request.url} : from) {
+    Request request = file.request;
+    request.url = complete_address(page_address, address);
+    answer = fetch_file(request, file.shot.video ? &file.film : nullptr);
+    // Some sites lead from a deleted picture to one that says so.
+    const bool is_led_away = last_part(answer.url) != last_part(request.url);
+    if (is_led_away && is_placeholder(answer.url, {"/default_"})) answer.status = 404;
     if (answer.ok() || stop_asked()) break;
-    request.url = complete_address(page_address, copy);
-    answer = fetch_file(request);
   }
-  // Some sites lead from a deleted picture to one that says so.
-  const bool is_led_away = last_part(answer.url) != last_part(request.url);
-  if (is_led_away && is_placeholder(answer.url, {"/default_"})) answer.status = 404;
   return answer;
 }
 
@@ -136,15 +138,9 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
   if (file.request.url.empty()) return {.answer = {.end = Answer::End::refused, .media = true}};
   if (file.kept) return {.answer = {.status = 200}};
   if (site_.before_picture) site_.before_picture(*this, file.shot);
-  Fetched fetched;
-  if (file.shot.video) {
-    fetched.answer = fetch_file(file.request, &file.film);
-    if (fetched.answer.ok()) fetched.came = md5_of_file(file.film);
-    return fetched;
-  }
-  fetched.answer = fetch_picture(file);
+  Fetched fetched{.answer = fetch_first(file)};
   if (!fetched.answer.ok()) return fetched;
-  fetched.came = md5(fetched.answer.body);
+  fetched.came = file.shot.video ? md5_of_file(file.film) : md5(fetched.answer.body);
   if (file.made.empty()) return fetched;
   Marked copy = marked(std::move(fetched.answer.body), settings().watermark, PictureKind::main, file.words);
   left_undone_ += copy.left_undone;

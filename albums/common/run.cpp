@@ -139,7 +139,7 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
   const bool is_locked = matters && (asks_for_login(answer) || says(answer, {"输入密码", "没有权限"}));
   const bool is_gone =
-      matters && !is_locked && (answer.gone() || says(answer, {"不存在", "已删除", "被删除"}));
+      matters && !is_locked && (answer.gone() || says(answer, {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
   if (came || matters) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;

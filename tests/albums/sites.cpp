@@ -196,16 +196,18 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
-TEST(Huaban, ADeletedPinIsMissingForGoodAndAnUnknownPageHoldsItsBoard) {
+TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
   TestShop shop("huaban");
-  shop.answer("huaban.com/pins/902/", {.status = 404});
+  shop.page("huaban.com/v3/pins/55", R"({"err":404,"msg":"pin not found"})");
+  for (const char* host : {"gd-hbimg-edge.huaban.com/", "gd-hbimg.huaban.com/"})
+    shop.answer(Text(host) + "key902aa-902", {.status = 567});
+  shop.answer("gd-hbimg.huaban.com/key902aa-902_fw1200", {.status = 567});
   AlbumWorld world;
-  world.order.options = {{"address", "huaban.com/boards/77/"}};
-  EXPECT_FALSE(world.run(download_huaban_pictures, AlbumWork::download).try_again);
-  EXPECT_EQ(world.rows.at(0).changed["state"], "1个下载失败");
-  EXPECT_EQ(world.status_lines.back(), "1个文件下载失败。");
-  shop.page("huaban.com/pins/903/", R"({"pin":{"cover":{"key":"another"}}})");
+  world.order.options = {{"address", "huaban.com/boards/77/\r\nhuaban.com/pins/55"}};
   EXPECT_TRUE(world.run(download_huaban_pictures, AlbumWork::download).try_again);
+  EXPECT_EQ(world.rows.at(0).changed["state"], "1个下载失败");
+  EXPECT_EQ(world.status_lines.back(),
+            "1个文件下载失败。1个相册不完整（家居灵感），再次下载可以补全。1个相册已不存在（55）。");
 }
 
 TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
