@@ -1,24 +1,11 @@
-// QQ albums, behind the user's own login. Every request bears a token made of a login cookie.
+// QQ albums, behind the user's own login. Every question bears a token made of a login cookie.
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
 
-constexpr std::size_t photos_a_page = 24;  // at most
-
-Text proxy(const AlbumRun& run, const Text& host, const Text& path) {
-  return "https://" + run.host("proxy", "h5.qzone.qq.com") + "/proxy/domain/" + host + path;
-}
-
-Text token(View cookie) {
-  std::uint32_t hash = 5381;
-  for (const char c : cookie) hash = hash * 33 + static_cast<unsigned char>(c);
-  return std::to_string(hash & 0x7fffffff);
-}
-
-Text login_token(const AlbumRun& run) {
-  return token(run.cookie("qq.com", "skey"));
-}
+constexpr std::size_t photos_a_page = 30;  // at most
+constexpr int albums_a_page = 40;
 
 // The account that is logged in; "" on the login page.
 Text account_in(View page) {
@@ -43,58 +30,34 @@ Text log_in(AlbumRun& run, const Text& owner) {
   return account;
 }
 
-// The hosts that keep an owner's albums.
-Text route(AlbumRun& run, const Text& owner) {
-  const Text answer =
-      run.ask("https://" + run.host("route", "route.store.qq.com") + "/GetRoute?UIN=" + owner +
-                  "&type=json&version=2&json_esc=1&g_tk=" + login_token(run),
-              {"\"default\""});
-  return piece(answer, "photoDomainNameCallback(", "");
+Text token(View cookie) {
+  std::uint32_t hash = 5381;
+  for (const char c : cookie) hash = hash * 33 + static_cast<unsigned char>(c);
+  return std::to_string(hash & 0x7fffffff);
 }
 
-Text host_in(const Text& route, View kind) {
-  return json_value(json_value(route, json_value(route, "default")), kind);
-}
+struct Question {
+  Text owner, account;  // whose albums, and who asks
+  View list;
+  Text which;
+};
 
-Text with_five_zeros(const Text& account) {
-  const Text padded = "00000" + account;
-  return padded.substr(padded.size() - std::min<std::size_t>(10, padded.size()));
-}
-
-// Without it the longer one below does.
-Text first_list(AlbumRun& run, const Text& owner, const Text& account) {
-  return run.ask(proxy(run, host_in(route(run, owner), "p"), "/fcgi-bin/fcg_list_album_v2") +
-                     "?inCharset=gbk&outCharset=gbk&hostUin=" + owner +
-                     "&notice=0&callbackFun=&format=jsonp&plat=qzone&source=qzone&appid=4&uin=" +
-                     with_five_zeros(account) + "&g_tk=" + login_token(run),
-                 {"\"albumnum\""}, Lacking::is_fine);
-}
-
-// For owners with more albums than the first list tells.
-Text paged_list(AlbumRun& run, const Text& owner, const Text& account) {
-  const Text key = run.cookie("qzone.qq.com", "p_skey");
-  if (key.empty()) return {};
-  const Text address =
-      proxy(run, run.host("album_list", "photo.qzone.qq.com"), "/fcgi-bin/fcg_list_album_v3") +
-      "?g_tk=" + token(key) + "&callback=shine0_Callback&t=688636587&hostUin=" + owner + "&uin=" + account +
-      "&appid=4&inCharset=utf-8&outCharset=utf-8&source=qzone&plat=qzone&format=jsonp&notice=0&filter=1"
-      "&handset=4&pageNumModeSort=40&pageNumModeClass=15&needUserInfo=1&idcNum=4&callbackFun=shine0&_=" +
-      std::to_string(current_time_millis());
-  const Text photo_page = proxy(
-      run, run.host("photo_page", "qzs.qq.com"),
-      "/qzone/photo/v7/page/photo.html?init=photo.v7/module/albumList/index&navBar=1&g_iframedescend=1");
-  Text lists;
-  for (double next = 0, all = 1; next < all && run.going();) {
-    const Text start = next > 0 ? "&pageStart=" + number_text(next) + "&pageNum=56" : Text{};
-    const Text list = run.ask({.url = address + start, .headers = picture_headers(photo_page)},
-                              {"\"allowAccess\"", "\"albumsInUser\""});
-    lists += list;
-    all = std::max(all, number(json_value(list, "albumsInUser")));
-    const double following = number(json_value(list, "nextPageStartModeSort"));
-    if (following <= next) break;
-    next = following;
-  }
-  return lists;
+// "" also when the login has ended.
+Text ask(AlbumRun& run, const Question& question, Marks marks) {
+  const Text login_ended = "\"code\":-3000";
+  marks.push_back(login_ended);
+  const Text page =
+      run.ask("https://" + run.host("space", "user.qzone.qq.com") + "/proxy/domain/" +
+                  run.host("albums", "photo.qzone.qq.com") + "/fcgi-bin/" + Text(question.list) +
+                  "?g_tk=" + token(run.cookie("qzone.qq.com", "p_skey")) +
+                  "&callback=shine0_Callback&callbackFun=shine0&hostUin=" + question.owner +
+                  "&uin=" + question.account +
+                  "&appid=4&inCharset=utf-8&outCharset=utf-8&source=qzone&plat=qzone&format=jsonp&notice=0" +
+                  question.which,
+              marks);
+  if (!contains(page, login_ended)) return page;
+  run.lacks_something("登录超时，请重新获取相册。");
+  return {};
 }
 
 void list_albums(AlbumRun& run) {
@@ -104,87 +67,74 @@ void list_albums(AlbumRun& run) {
     return run.refuse("请输入正确的QQ号");
   run.clear_rows();
   const Text account = log_in(run, owner);
-  if (account.empty()) return;
-  Text list = first_list(run, owner, account);
-  const bool whole = number(json_value(list, "pic_num")) >= number(json_value(list, "albumnum"));
-  if (!whole || !contains(list, "\"allowAccess\"")) {
-    const Text longer = paged_list(run, owner, account);
-    if (longer.empty() && (!whole || list.empty())) run.lacks_something({});
-    if (!longer.empty()) list = longer;
-  }
-  std::vector<Album> albums;
-  for (const Text& album : entries(list, "\"allowAccess\"", "")) {
-    const Text id = json_value(album, "id"), name = json_value(album, "name"),
-               cover = json_value(album, "pre");
-    if (!cover.empty())
+  int all = account.empty() ? 0 : 1;
+  for (int start = 0; start < all && run.going(); start += albums_a_page) {
+    // By classes, in place of this order, an owner's list would show only some albums of each.
+    const Text page = ask(run,
+                          {owner, account, "fcg_list_album_v3",
+                           "&filter=1&handset=4&needUserInfo=1&idcNum=4&mode=2&sortOrder=2&pageStart=" +
+                               std::to_string(start) + "&pageNum=" + std::to_string(albums_a_page)},
+                          {"\"albumListModeSort\"", "\"albumsInUser\":0"});
+    all = static_cast<int>(number(json_value(page, "albumsInUser")));
+    std::vector<Album> albums;
+    for (const Text& album : json_items(json_value(page, "albumListModeSort"))) {
+      const Text id = json_value(album, "id"), name = json_value(album, "name");
       albums.push_back({.title = name.empty() ? id : name,
                         .count = json_value(album, "total"),
                         .url = id,
-                        .cover = cover,
+                        .cover = json_value(album, "pre"),
                         .owner = owner,
-                        .more = {{"account", account}}});
+                        .more = {{"account", account}, {"access", json_value(album, "allowAccess")}}});
+    }
+    run.add_rows(albums);
   }
-  run.add_rows(albums);
+  // A few that are counted may not be shown.
+  if (run.rows() + albums_a_page <= all) run.lacks_something({});
 }
 
-struct Photo {
-  Text url, raw, name, time, description;
-};
-
-std::vector<Photo> photos_in_xml(const Text& list) {
-  std::vector<Photo> photos;
-  for (const Text& photo : entries(list, "<pic>", "")) {
-    const auto field = [&](const Text& name) {
-      const Text text = text_between_markers(photo, "<" + name + ">", "</" + name + ">");
-      return text.starts_with("<![CDATA[") ? text_between_markers(text, "<![CDATA[", "]]>") : text;
-    };
-    photos.push_back({field("url"), field("raw"), field("name"), field("uploadtime"), field("desc")});
-  }
-  return photos;
+Shot film_of(AlbumRun& run, const Album& album, const Text& photo) {
+  const Text key = json_value(photo, "lloc");
+  const Text films = ask(run,
+                         {album.owner, album.more.at("account"), "cgi_floatview_photo_list_v2",
+                          "&topicId=" + album.url + "&picKey=" + url_encode(key)},
+                         {"\"video_url\""});
+  // The answer tells of the photos beside it, too.
+  const Text film = json_value(from_last(films, "\"" + key + "\""), "video_url");
+  if (film.empty()) run.lacks_something({});
+  return {.url = before(film, "?"),
+          .from = {film},
+          .name = json_value(photo, "name"),
+          .numbered = true,
+          .video = true};
 }
 
-std::vector<Photo> photos_in_json(const Text& page) {
-  std::vector<Photo> photos;
-  for (const Text& photo : entries(page, "\"batchId\"", "")) {
-    const auto field = [&](View name) { return json_value(photo, name); };
-    photos.push_back({field("url"), field("raw"), field("name"), field("uploadtime"), field("desc")});
-  }
-  return photos;
-}
-
-constexpr View no_login = "您尚未登录";
-
-Text json_page(AlbumRun& run, const Album& album, const Text& route, std::size_t start) {
-  return run.ask(proxy(run, host_in(route, "s"), "/fcgi-bin/cgi_list_photo") + "?g_tk=" + login_token(run) +
-                     "&callback=shine0_Callback&t=" + std::to_string(random_between(123456789, 999999999)) +
-                     "&mode=0&idcNum=" + json_value(route, "idcno") + "&hostUin=" + album.owner +
-                     "&topicId=" + album.url + "&noTopic=0&uin=" + album.more.at("account") +
-                     "&pageStart=" + std::to_string(start) +
-                     "&pageNum=24&skipCmtCount=0&singleurl=1&batchId=&notice=0&appid=4&inCharset=utf-8"
-                     "&outCharset=utf-8&source=qzone&plat=qzone&outstyle=json&format=jsonp&json_esc=1"
-                     "&callbackFun=shine0&_=" +
-                     std::to_string(current_time_millis()),
-                 {"\"batchId\"", "\"photoList\"", Text(no_login)});
-}
-
-Shot shot_of(const AlbumRun& run, const Photo& photo) {
-  Text address = replace(photo.url, "psbe?", "psb?");
-  if (run.ticked("originals")) {
-    if (!photo.raw.empty()) address = photo.raw;
-    const Text host = text_between_markers(address, "//", "/");
-    address = replace(address, "//" + host + "/", "//" + run.host("originals", "r.photo.store.qq.com") + "/");
-  }
-  return {.url = address, .name = photo.name, .numbered = true, .ending = ".jpg"};
+// The largest one first.
+std::vector<Text> addresses_of(const AlbumRun& run, const Text& photo) {
+  const Text shown = json_value(photo, "url");
+  if (!run.ticked("originals")) return {shown};
+  std::vector<Text> addresses;
+  for (const auto& [key, there] : {std::pair("raw", "raw_upload"), {"origin_url", "origin_upload"}})
+    if (json_value(photo, there) == "1") addresses.push_back(json_value(photo, key));
+  Text larger = shown;
+  const std::size_t size = larger.rfind('/') + 1;  // a letter in front of the query
+  if (size < larger.size() && (larger[size] == 'b' || larger[size] == 'o')) larger[size] = 'r';
+  addresses.insert(addresses.end(), {larger, shown});
+  return addresses;
 }
 
 // Returns what the album's text file tells of them.
-Text save(AlbumRun& run, const std::vector<Photo>& photos) {
+Text save(AlbumRun& run, const Album& album, const std::vector<Text>& photos) {
   Text notes;
   std::vector<Shot> shots;
-  for (const Photo& photo : photos) {
-    if (photo.url.empty() && photo.raw.empty()) continue;
-    shots.push_back(shot_of(run, photo));
-    notes += photo.time + "\r\n" + photo.name + "\r\n" + photo.description + "\r\n\r\n\r\n";
+  for (const Text& photo : photos) {
+    const Text name = json_value(photo, "name");
+    const std::vector<Text> addresses = addresses_of(run, photo);
+    shots.push_back(
+        {.url = addresses.back(), .from = addresses, .name = name, .numbered = true, .ending = ".jpg"});
+    if (contains_any(json_value(photo, "is_video"), {"1", "true"}))
+      shots.push_back(film_of(run, album, photo));
+    notes +=
+        json_value(photo, "uploadtime") + "\r\n" + name + "\r\n" + json_value(photo, "desc") + "\r\n\r\n\r\n";
   }
   run.save(shots);
   return notes;
@@ -192,26 +142,24 @@ Text save(AlbumRun& run, const std::vector<Photo>& photos) {
 
 void fetch_album(AlbumRun& run, Album& album) {
   run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.place()) + "_" + name_of(album)});
-  // Without this list the pages below do.
-  const std::vector<Photo> photos =
-      photos_in_xml(run.ask(proxy(run, run.host("photos", "plist.photo.qq.com"), "/fcgi-bin/fcg_list_photo") +
-                                "?uin=" + album.owner + "&albumid=" + album.url,
-                            {"<pic>"}, Lacking::is_fine));
-  const Text route = photos.empty() ? ::route(run, album.owner) : Text{};
-  Text notes = photos.empty() ? Text{} : save(run, photos);
+  Text notes;
   std::size_t start = 0;
-  for (int number = 1; photos.empty() && run.has_page(number); ++number) {
+  for (int number = 1; run.has_page(number); ++number) {
     if (number > 1) run.wait(std::chrono::milliseconds(random_between(1111, 3333)));
-    const Text page = json_page(run, album, route, start);
-    if (contains(page, no_login)) {
-      run.lacks_something("登录超时，请重新获取相册。");
-      break;
-    }
-    const std::vector<Photo> more = photos_in_json(page);
-    notes += save(run, more);
-    start += page.empty() ? photos_a_page : more.size();
+    const Text page = ask(
+        run,
+        {album.owner, album.more.at("account"), "cgi_list_photo",
+         "&mode=0&noTopic=0&skipCmtCount=0&singleurl=1&batchId=&outstyle=json&json_esc=1&topicId=" +
+             album.url + "&pageStart=" + std::to_string(start) + "&pageNum=" + std::to_string(photos_a_page)},
+        {"\"photoList\""});
+    const std::vector<Text> photos = json_items(json_value(page, "photoList"));
+    notes += save(run, album, photos);
+    start += page.empty() ? photos_a_page : photos.size();
   }
-  if (run.read_to_its_end()) run.write_text(album, name_of(album) + ".txt", notes);
+  if (run.read_to_its_end())
+    run.write_text(album, name_of(album) + ".txt", notes);
+  else if (album.more.at("access") == "0")
+    run.lacks_something("有相册要主人授权，请先点“进入相册”。");
 }
 
 // Where the user answers the questions that guard some albums.

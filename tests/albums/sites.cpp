@@ -196,6 +196,22 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
+TEST(QQ, TheLoginSignsEachQuestionAndAGuardedAlbumSaysSo) {
+  TestShop shop("qq");
+  const Text lists = "user.qzone.qq.com/proxy/domain/photo.qzone.qq.com/fcgi-bin/";
+  shop.page(lists + "fcg_list_album_v3",
+            R"(shine0_Callback({"code":0,"data":{"albumListModeSort":[
+               {"allowAccess":0,"id":"V10d","name":"家人","total":7}],"albumsInUser":1}});)");
+  shop.page(lists + "cgi_list_photo", R"(shine0_Callback({"code":-4009,"message":"回答问题后可查看"});)");
+  AlbumWorld world;
+  world.http->cookies().put({{.domain = ".qzone.qq.com", .name = "p_skey", .value = "abc123"}});
+  prepare(world, "qq");
+  world.run(download_qq_albums, AlbumWork::download);
+  EXPECT_EQ(shop.requests_for(lists + "fcg_list_album_v3?g_tk=1900538817"), 1);
+  EXPECT_EQ(world.status_lines.back(),
+            "1个相册不完整（家人），再次下载可以补全。有相册要主人授权，请先点“进入相册”。");
+}
+
 TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
   TestShop shop("huaban");
   shop.page("huaban.com/v3/pins/55", R"({"err":404,"msg":"pin not found"})");
