@@ -42,7 +42,9 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
   static const PageProfile in_browser{.ready = is_there,
                                       .needs_user = std::not_fn(is_there),
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
-  const Text address = crawl.shop() + "/category.htm?scene=taobao_shop";
+  const bool is_named_in_query = !value_in(crawl.wish.address, "appUid").empty();
+  const Text address =
+      is_named_in_query ? crawl.wish.address : crawl.shop() + "/category.htm?scene=taobao_shop";
   Text page = crawl.ask({.url = address}, {"所有宝贝", "\"seller\""});
   if (!layout_of(page) && !is_newer_taobao_shop(page))
     page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");

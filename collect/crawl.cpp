@@ -8,8 +8,11 @@ const Text& Crawl::shown_page(const Text& address, const PageProfile& in_browser
   note(came.answer);
   if (in_browser.ready(came.text)) {
     page = came.text;
+    page_address = came.answer.url;
   } else if (!came.answer.gone()) {  // then no login brings it back
-    page = browser({address, in_browser}).source;
+    const BrowserPage shown = browser({address, in_browser});
+    page = shown.source;
+    if (!page.empty()) page_address = shown.address;
   }
   return page;
 }

@@ -57,7 +57,8 @@ class Crawl : public Visit {
     if (kept_out()) return "这个商店要求登录或验证，请登录后重试！";
     return !problem.empty() ? problem : no_answer ? "网络超时，请重试！" : Text(usual);
   }
-  Text shop() const { return "http://" + host_of(wish.address); }
+  // The shop's own host, once one of its pages was read: some addresses only lead there.
+  Text shop() const { return "http://" + host_of(page_address); }
 
  private:
   std::map<Text, Text> values_, shown_pages_;

@@ -23,6 +23,12 @@ Text home(View address) {
   return "http://" + host_of(address);
 }
 
+// Some addresses name a shop of Taobao only in their query.
+Text taobao_home(View address) {
+  const Text user = value_in(address, "appUid");
+  return user.empty() ? home(address) : before(address, "?") + "?appUid=" + user;
+}
+
 // JD's shops share a host.
 Text jd_home(View address) {
   const Text shop = piece(address, "/index-", "/");
@@ -52,7 +58,7 @@ Text without_query(View address) {
 }
 
 constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
-                         {".taobao.com", &crawl_shop_by_seller_id, home},
+                         {".taobao.com", &crawl_shop_by_seller_id, taobao_home},
                          {".jiyoujia.com", &crawl_shop_by_seller_id, home},
                          {".jd.", &collect_jd_shop_links, jd_home},
                          {"aliexpress.com/store/", &collect_aliexpress_store_links, aliexpress_store},
@@ -117,7 +123,7 @@ Text category_shop_at(View typed) {
   if (contains(address, ".jd.")) return jd_home(address);
   if (contains(address, "aliexpress.com/")) return address;
   const bool is_known = contains_any(address, {".tmall.", ".taobao.com", ".jiyoujia.com", ".1688.com"});
-  return is_known ? home(address) : Text();
+  return is_known ? taobao_home(address) : Text();
 }
 
 const CrawlRoute* route_for_keyword(View site) {

@@ -179,7 +179,7 @@ constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise, PagePause pause = {
 
 // "shop.tmall.com" has its mobile pages at "shop.m.tmall.com".
 Text mobile_host(const Crawl& crawl) {
-  const Text host = host_of(crawl.wish.address);
+  const Text host = host_of(crawl.shop());
   const bool is_plain = host.ends_with(".tmall.com") && std::ranges::count(host, '.') == 2;
   return is_plain ? before(host, ".") + ".m.tmall.com" : "store.m.tmall.com";
 }
@@ -290,13 +290,13 @@ constexpr CrawlRoute tmall_category =
 }  // namespace
 
 bool is_tmall(const Crawl& crawl) {
-  return contains(host_of(crawl.wish.address), ".tmall.");
+  return contains(crawl.shop(), ".tmall.");
 }
 
 Text taobao_item(const Crawl& crawl, View id) {
   const Text page = "/item.htm?id=" + Text(id);
   if (!is_tmall(crawl)) return "http://" + crawl.host("taobao.item", "item.taobao.com") + page;
-  const bool abroad = contains(crawl.wish.address, ".tmall.hk");
+  const bool abroad = contains(crawl.shop(), ".tmall.hk");
   return "http://" + crawl.host("tmall.item", abroad ? "detail.tmall.hk" : "detail.tmall.com") +
          (abroad ? "/hk" : "") + page;
 }

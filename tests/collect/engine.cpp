@@ -20,6 +20,8 @@ TEST(Addresses, LeadToTheirSite) {
   } shops[] = {
       {"https://shop1.taobao.com/search.htm?q=1", "http://shop1.taobao.com", &crawl_shop_by_seller_id},
       {"itemhouse.tmall.com", "http://itemhouse.tmall.com", &crawl_shop_by_seller_id},
+      {"https://store.taobao.com/category.htm?spm=a1.b2&appUid=RAzN8HWK&topIds=680012#x",
+       "http://store.taobao.com/category.htm?appUid=RAzN8HWK", &crawl_shop_by_seller_id},
       {"http://mall.jd.com/index-12.html?from=pc", "http://mall.jd.com/index-12.html",
        &collect_jd_shop_links},
       {"https://ru.aliexpress.com/store/7.html?x=1", "http://www.aliexpress.com/store/7",
@@ -126,6 +128,36 @@ TEST(Collecting, ReadsNewerShopsOnceTheUserSignedIn) {
     search.wish.order = &Orders::newest;
     collect_links(world.run(), {search}, "");
     EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+  }
+}
+
+// Such an address leads to the shop's own host, by a redirect or a script.
+TEST(Collecting, FollowsAnAddressThatNamesTheShopByItsUser) {
+  const Text address = "https://store.taobao.com/shop/view_shop.htm?spm=a1&appUid=RAzN8HWK";
+  const struct {
+    const char* site;
+    Text home, status;
+    Reply reply;
+  } cases[] = {{"taobao_today",
+                "https://shop900.taobao.com/search.htm",
+                "共获得 3 个宝贝链接！",
+                {.body = "<script>location.replace('//shop900.taobao.com/search.htm')</script>"}},
+               {"taobao",
+                "https://shop100.taobao.com/search.htm",
+                "共获得 4 个宝贝链接！",
+                {.status = 302, .headers = {"Location: https://shop100.taobao.com/search.htm"}}}};
+  for (const auto& [site, home, status, reply] : cases) {
+    TestShop shop(site);
+    shop.answer("store.taobao.com/shop/view_shop.htm?appUid=RAzN8HWK", reply);
+    LinkWorld world;
+    world.user = [&](const PageRequest&) {
+      const Answer page = world.http->send({.url = home}, {});
+      return BrowserPage{BrowserPage::End::ready, page_bytes_to_text(page.body, page.type), home};
+    };
+    Search search = search_at(shop_at(address));
+    search.wish.order = &Orders::newest;
+    collect_links(world.run(), {search}, "");
+    EXPECT_EQ(world.last_status, status) << site;
   }
 }
 
