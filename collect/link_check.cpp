@@ -8,8 +8,15 @@
 
 namespace {
 
-// Most shops offer a login in each page's head; only these put one in place of the page.
+// By the list of its pictures, as Taobao, Tmall, 1688 and AliExpress name it.
+bool shows_item(View page) {
+  return contains_any(page, {"imagePathList", "headImageVO", "J_UlThumb", "offerImgList"});
+}
+
+// Most shops offer a login in each page's head, and an item's scripts may name the marks of checks. So only a
+// page without an item can be one.
 bool is_login_or_check(View address, View page) {
+  if (shows_item(page)) return false;
   const bool is_login = contains(page, "<title>登录</title>") || json_value(page, "needLogin") == "true";
   return is_login || is_alibaba_wall(page) ||
          (contains_any(address, {"taobao.", "tmall.", "aliexpress."}) &&

@@ -459,6 +459,13 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       {"nothing", "http://a.com/1", {}, "--"},
       {"a login that the user leaves", "http://item.taobao.com/item.htm?id=1", {.body = head}, "??"},
       {"a login that he passes", "http://item.taobao.com/item.htm?id=2", {.body = head}, "++"},
+      {"an item whose scripts know logins and checks",
+       "http://www.aliexpress.com/item/1.html",
+       {.body = "<title>Lamp - AliExpress 15</title><meta name=description content='The Best Value Online'>"
+                "<script>if (r.rgv587_flag === 'sm') location.href = r.url;"
+                "window._d_c_.DCData = {\"imagePathList\":[]}</script>" +
+                buy},
+       "++"},
       {"a wall that he leaves", "http://detail.1688.com/offer/1.html", {.body = wall}, "??"},
       {"a redirect to a login",
        "http://item.jd.com/1.html",
