@@ -96,7 +96,7 @@ void CategoryLinks::save_category_list() const {
   write_file(program_.data_folder / address_file, from_qstring(form_->编辑框1->text()));
   write_file(program_.data_folder / list_file, list);
   program_.preferences.file.write(section, shop_name, category_shop_name_);
-  program_.preferences.file.save();
+  program_.preferences.save();
 }
 
 void CategoryLinks::fetch_shop_categories_clicked() {

@@ -66,7 +66,7 @@ bool LinkCheck::eventFilter(QObject* box, QEvent* event) {
 
 void LinkCheck::store(View key, bool first_choice) {
   program_.preferences.file.write(section, key, first_choice ? "a" : "b");
-  program_.preferences.file.save();
+  program_.preferences.save();
 }
 
 void LinkCheck::start_url_check_clicked() {

@@ -186,6 +186,25 @@ TEST_F(CollectorTest, ClosingEndsTheWaitForALogin) {
   wait_until([&] { return window.findChildren<QDialog*>().isEmpty(); });
 }
 
+TEST_F(CollectorTest, SettingsThatTheUserWroteByHandStay) {
+  const Path file = folder / "config" / "qvmo_set.ini";
+  const auto write_by_hand = [&](View value) {
+    SettingsFile settings(file);
+    settings.write("网址设置", "jd.item", value);
+    ASSERT_TRUE(settings.save());
+  };
+  QDialog& check = open(u"check_links");
+  write_by_hand("a.com");
+  get<QAbstractButton>(check, u"选择框1").setChecked(true);
+  EXPECT_EQ(SettingsFile(file).read("网址设置", "jd.item"), "a.com");
+  EXPECT_EQ(SettingsFile(file).read("网址验证", "有效模式"), "a");
+
+  QDialog& categories = open(u"category_download");
+  write_by_hand("b.com");
+  button(categories, u"按钮2").click();
+  EXPECT_EQ(SettingsFile(file).read("网址设置", "jd.item"), "b.com");
+}
+
 TEST_F(CollectorTest, CheckedLinksComeBack) {
   shop.page("a.com/1", "<title>裙</title>");
   shop.page("a.com/2", "<title>裙</title>商品已下架");
