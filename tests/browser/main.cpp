@@ -1,9 +1,8 @@
-#include <gtest/gtest.h>
-
 #include <QApplication>
 
 #include "platform/browser/setup.h"
 #include "tests/browser/shop.h"
+#include "tests/support/run_tests.h"
 
 TestShop& shop() {
   static TestShop shop;
@@ -22,5 +21,5 @@ int main(int argc, char** argv) {
   prepare_browser();
   const QApplication application(argc, argv);
   QApplication::setQuitOnLastWindowClosed(false);
-  return RUN_ALL_TESTS();
+  return run_tests();
 }
