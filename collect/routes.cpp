@@ -95,7 +95,7 @@ bool is_item_page(View address) {
   return host.starts_with("item.") || host.starts_with("detail.") || contains(address, host + "/item");
 }
 
-Place place_in(std::span<const Way> ways, View typed) {
+Target target_in(std::span<const Way> ways, View typed) {
   const Text address = with_scheme(typed);
   const Text page = before(address, "?");  // a query may name other sites
   const auto way = std::ranges::find_if(ways, [&](const Way& each) { return contains(page, each.mark); });
@@ -105,16 +105,16 @@ Place place_in(std::span<const Way> ways, View typed) {
 
 }  // namespace
 
-Place shop_at(View typed) {
-  return place_in(shops, typed);
+Target shop_at(View typed) {
+  return target_in(shops, typed);
 }
 
-Place list_at(View typed) {
-  return place_in(lists, typed);
+Target list_at(View typed) {
+  return target_in(lists, typed);
 }
 
-Place category_at(View address) {
-  return place_in(categories, address);
+Target category_at(View address) {
+  return target_in(categories, address);
 }
 
 Text category_shop_at(View typed) {

@@ -49,13 +49,13 @@ PageRequest check_on_alibaba(Crawl&, View answer);
 Text vip_item(const Crawl&, View brand, View id);
 
 // An address as a user types or copies it, and where it leads.
-struct Place {
+struct Target {
   Text address{};                     // as its route wants it
   const CrawlRoute* route = nullptr;  // null: no shop, or no list, that is known
 };
-Place shop_at(View typed);
-Place list_at(View typed);
-Place category_at(View address);
+Target shop_at(View typed);
+Target list_at(View typed);
+Target category_at(View address);
 Text category_shop_at(View typed);  // "": its categories can't be read
 const CrawlRoute* route_for_keyword(View site);
 

@@ -126,7 +126,7 @@ void CategoryLinks::collect_category_links_clicked() {
   if (runs()) return stop();
   std::vector<Search> searches;
   for (const Row& row : rows(true)) {
-    const Place category = category_at(row.address);
+    const Target category = category_at(row.address);
     const Text title = safe_name(title_to_file_name(row.title), row.number);
     const bool with_shop = form_->选择框1->isChecked() && !category_shop_name_.empty();
     searches.push_back({category.route,

@@ -35,7 +35,7 @@ void PageLinks::collect_list_page_links_clicked() {
   if (runs()) return stop();
   const Text typed = from_qstring(form_->编辑框1->text().trimmed());
   if (typed.empty()) return refuse(QStringLiteral("列表地址不能不输入的！"));
-  const Place list = list_at(typed);
+  const Target list = list_at(typed);
   if (!list.route)
     return refuse(QStringLiteral("请输入正确的列表地址？！\n\n") + form_->编辑框5->toPlainText());
   {

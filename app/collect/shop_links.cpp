@@ -29,7 +29,7 @@ void ShopLinks::collect_shop_links_clicked() {
   if (runs()) return stop();
   const Text typed = from_qstring(form_->编辑框1->text().trimmed());
   if (typed.empty()) return refuse(QStringLiteral("店铺地址不能不输入的！"));
-  const Place shop = shop_at(typed);
+  const Target shop = shop_at(typed);
   if (!shop.route) return refuse(QStringLiteral("请输入正确的店铺首页地址？！\n\n") + form_->标签3->text());
   form_->编辑框1->setText(to_qstring(shop.address));
   const Wish wish{.address = shop.address, .order = shop_orders[form_->组合框1->currentIndex()]};

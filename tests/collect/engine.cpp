@@ -9,8 +9,8 @@
 
 namespace {
 
-Search search_at(const Place& place) {
-  return {place.route, {.address = place.address}};
+Search search_at(const Target& target) {
+  return {target.route, {.address = target.address}};
 }
 
 TEST(Addresses, LeadToTheirSite) {
@@ -34,9 +34,9 @@ TEST(Addresses, LeadToTheirSite) {
       {"https://www.example.com", "", nullptr},
   };
   for (const auto& shop : shops) {
-    const Place place = shop_at(shop.typed);
-    EXPECT_EQ(place.address, shop.address);
-    EXPECT_EQ(place.route, shop.route) << shop.typed;
+    const Target target = shop_at(shop.typed);
+    EXPECT_EQ(target.address, shop.address);
+    EXPECT_EQ(target.route, shop.route) << shop.typed;
   }
   EXPECT_EQ(list_at("search.jd.com/Search?keyword=T恤&wq=T恤").address,
             "http://search.jd.com/Search?keyword=T%E6%81%A4&wq=T恤");
@@ -318,7 +318,7 @@ TEST(Collecting, SaysWhyItGotNothing) {
   const Text only_known_orders = "这家店铺只能按综合、人气或新品排序获取！";
   const struct {
     const char* site;
-    Place place;
+    Target target;
     Text page, answer, status;
     Order order = &Orders::usual;
   } cases[] = {
@@ -340,11 +340,11 @@ TEST(Collecting, SaysWhyItGotNothing) {
     TestShop shop(each.site);
     shop.page(each.page, each.answer);
     LinkWorld world;
-    Search search = search_at(each.place);
+    Search search = search_at(each.target);
     search.wish.order = each.order;
     collect_links(world.run(), {search}, "");
     EXPECT_EQ(world.list, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.place.address;
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.target.address;
   }
 }
 
@@ -352,27 +352,27 @@ TEST(Collecting, BlamesTheNetworkOnlyWhenTheSiteIsSilent) {
   TestShop shop("example");
   shop.answer("tw.mall.yahoo.com/store/tea", {.status = 503});
   shop.page("tw.mall.yahoo.com/store/help", "<title>Yahoo奇摩超級商城</title>");
-  const std::pair<Place, Text> cases[] = {
+  const std::pair<Target, Text> cases[] = {
       {shop_at("tw.mall.yahoo.com/store/tea"), "网络超时，请重试！"},
       {shop_at("tw.mall.yahoo.com/store/help"), "请复制店铺首页地址！"},
       {list_at("shop9.taobao.com/search.htm?search=y"), "没有获取到链接，请检查网址或稍候重试！"},
       {list_at("search.jd.com/Search?keyword=T"), "没有获取到链接，请检查网址或稍候重试！"}};
   for (const Text refused : {"search.jd.com/Search", "search-x.jd.com/Search"})
     shop.answer(refused, {.status = 403});
-  for (const auto& [place, status] : cases) {
+  for (const auto& [target, status] : cases) {
     LinkWorld world;
-    collect_links(world.run(), {search_at(place)}, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(status)) << place.address;
+    collect_links(world.run(), {search_at(target)}, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(status)) << target.address;
   }
 }
 
 TEST(Collecting, SortsIntoFoldersAndWaitsInBetween) {
   const TestShop shop("1688");
   LinkWorld world;
-  const Place bags = category_at("//shop100.1688.com/page/offerlist_77.htm");
-  const Place all = category_at("http://shop100.1688.com/page/offerlist.htm");
-  const auto in_folder = [](const Place& place, const Text& name) {
-    Search search = search_at(place);
+  const Target bags = category_at("//shop100.1688.com/page/offerlist_77.htm");
+  const Target all = category_at("http://shop100.1688.com/page/offerlist.htm");
+  const auto in_folder = [](const Target& target, const Text& name) {
+    Search search = search_at(target);
     search.folder = name;
     return search;
   };

@@ -32,11 +32,11 @@ Search search_from(const Text& line) {
     search.route = route_for_keyword(subject);
     words >> search.wish.keyword;
   } else {
-    const Place place = kind == "shop"   ? shop_at(subject)
-                        : kind == "list" ? list_at(subject)
-                                         : category_at(subject);
-    search.route = place.route;
-    search.wish.address = place.address;
+    const Target target = kind == "shop"   ? shop_at(subject)
+                          : kind == "list" ? list_at(subject)
+                                           : category_at(subject);
+    search.route = target.route;
+    search.wish.address = target.address;
   }
   while (words >> word) {
     if (word == "one_of_each") search.wish.one_of_each = true;
@@ -58,6 +58,9 @@ TEST_P(Sites, ListsGiveTheirLinks) {
     LinkWorld world;
     const Search search = search_from(expected[0]);
     ASSERT_TRUE(search.route);
+    for (const CrawlRoute* way = search.route; way && expected[0].starts_with("shop "); way = way->otherwise)
+      EXPECT_TRUE(way->pages || !way->nothing_more[0].empty())
+          << "reads one page, and calls it the whole shop";
     collect_links(world.run(), {search}, "");
     Text links;
     for (std::size_t i = 1; i < expected.size(); ++i) {
@@ -66,7 +69,7 @@ TEST_P(Sites, ListsGiveTheirLinks) {
       else if (!expected[i].empty())
         links += expected[i] + "\r\n";
     }
-    EXPECT_EQ(world.list, links);
+    EXPECT_TRUE(world.list == links) << "found:\n" << gbk_to_utf8(replace(world.list, "\r\n", "\n"));
     EXPECT_EQ(gbk_to_utf8(world.last_status),
               gbk_to_utf8("共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！"));
     if (testing::Test::HasFailure())
