@@ -21,7 +21,8 @@ struct Fence : QWebEngineUrlRequestInterceptor {
   using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
   void interceptRequest(QWebEngineUrlRequestInfo& request) override {
     const auto lies_here = [](const QUrl& url) { return in_own_network(url.host().toStdString()); };
-    request.block(lies_here(request.requestUrl()) && !lies_here(request.firstPartyUrl()));
+    // A page's own interceptor sees only what this one leaves alone.
+    if (lies_here(request.requestUrl()) && !lies_here(request.firstPartyUrl())) request.block(true);
   }
 };
 
@@ -36,6 +37,9 @@ Text host_of(const SetCookie& cookie) {
 
 PageService::PageService(CookieJar& jar, Options options) : jar_(jar), options_(std::move(options)) {
   connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, &PageService::close);
+  forgets_list_.setSingleShot(true);
+  forgets_list_.setInterval(std::chrono::minutes(2));
+  forgets_list_.callOnTimeout(this, [this] { list_ = {}; });
   load_cookies();
 }
 
@@ -75,15 +79,23 @@ void PageService::serve_next() {
   const auto order = next_order();
   if (!order) return;
   start();
-  const auto next = [this] {
+  const PageRequest& request = order->request;
+  const auto next = [this, order] {
+    if (auto window = visit_->take_list()) {
+      list_ = {order->request.address, order->request.number, std::move(window)};
+      forgets_list_.start();
+    }
     visit_.reset();
     save_cookies();
     serve_next();
   };
+  const bool goes_on = list_.window && list_.address == request.address && list_.number < request.number;
+  if (goes_on) list_.window->conceal();
   visit_ = std::make_unique<PageVisit>(
-      order, make_window(order->request.profile), options_.limits,
-      PageVisit::Told{.waits_for_user = options_.waits_for_user,
-                      .over = [this, next] { QMetaObject::invokeMethod(this, next, Qt::QueuedConnection); }});
+      order, goes_on ? std::move(list_.window) : make_window(request.profile), goes_on ? list_.number : 0,
+      options_.limits, PageVisit::Told{.waits_for_user = options_.waits_for_user, .over = [this, next] {
+                                         QMetaObject::invokeMethod(this, next, Qt::QueuedConnection);
+                                       }});
 }
 
 std::shared_ptr<PageOrder> PageService::next_order() {
@@ -104,6 +116,7 @@ std::unique_ptr<PageWindow> PageService::make_window(const PageProfile& profile)
     const std::lock_guard lock(mutex_);
     seen_sites_.insert(site_of(url.host().toStdString()));
   };
+  if (profile.for_phones) window->pass_for_phone();
   if (const LoginForm& login = profile.login; !login.origin.empty()) {
     const auto save = [this, shop = login.shop](View account) {
       if (options_.save_account) options_.save_account(shop, account);
@@ -152,6 +165,7 @@ void PageService::close() {
   }
   for (const auto& order : waiting) order->answer({.end = BrowserPage::End::closed});
   visit_.reset();
+  list_ = {};
   browser_.reset();
   save_cookies();
   if (cookies_) cookies_->forget([this](View domain) { return is_seen(domain); });

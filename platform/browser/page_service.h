@@ -45,6 +45,14 @@ class PageService final : public QObject, public Pages {
   std::unique_ptr<PageWindow> browser_;
   std::unique_ptr<PageVisit> visit_;
 
+  // The latest list whose next page may be wanted.
+  struct List {
+    Text address{};
+    int number = 0;
+    std::unique_ptr<PageWindow> window{};
+  } list_;
+  QTimer forgets_list_;
+
   mutable std::mutex mutex_;  // guards what follows
   std::deque<std::shared_ptr<PageOrder>> orders_;
   std::set<Text> seen_sites_;

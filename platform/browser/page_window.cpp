@@ -13,6 +13,9 @@
 #include <QWebEngineNewWindowRequest>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineUrlRequestInfo>
+#include <QWebEngineUrlRequestInterceptor>
 #include <QWindow>
 
 #include "platform/gui/text.h"
@@ -153,6 +156,31 @@ void PageWindow::reveal() {
   if (when_seen) when_seen(page().url());
   raise();
   activateWindow();
+}
+
+void PageWindow::conceal() {
+  hide();
+  setAttribute(Qt::WA_DontShowOnScreen);
+  page().setAudioMuted(true);
+  show();
+}
+
+void PageWindow::pass_for_phone() {
+  static const QByteArray agent = QByteArray(phone_agent.data(), phone_agent.size()).mid(12);
+  struct Phone : QWebEngineUrlRequestInterceptor {
+    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+      request.setHttpHeader("User-Agent", agent);
+    }
+  };
+  page().setUrlRequestInterceptor(new Phone(&page()));
+  QWebEngineScript script;
+  script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+  script.setWorldId(QWebEngineScript::MainWorld);
+  script.setRunsOnSubFrames(true);
+  script.setSourceCode(QStringLiteral("Object.defineProperty(navigator, 'userAgent', {value: '%1'})")
+                           .arg(QString::fromLatin1(agent)));
+  page().scripts().insert(script);
 }
 
 void PageWindow::join_modal_window() {

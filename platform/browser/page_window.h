@@ -19,7 +19,9 @@ class PageWindow final : public QWidget {
   QWebEnginePage& page() const;
   bool open(View address);  // false: no address of a web page
   void reveal();
+  void conceal();  // it lives on, as before it was revealed
   bool on_screen() const;
+  void pass_for_phone();
   void join_modal_window();  // a modal window lets only those be used that belong to it
 
   void offer_address_line();  // to the user, whose own browser window it is: it lasts as long as the program

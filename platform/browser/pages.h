@@ -3,6 +3,7 @@
 #include <chrono>
 #include <functional>
 #include <stop_token>
+#include <vector>
 
 #include "platform/text_codec.h"
 
@@ -13,15 +14,38 @@ struct LoginForm {
   Text field{};   // its id in the page
 };
 
-// What a page is wanted for, and how to see that it is there. The functions run on the window thread.
+// What a phone calls itself, for shops that hide their pages from computers: a line for a plain request.
+inline constexpr View phone_agent =
+    "User-Agent: Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) "
+    "Chrome/114.0.0.0 Mobile Safari/537.36";
+
+// The pages of a list that all have one address: a button replaces the items.
+struct Pager {
+  Text next{};                                          // the words on the button: "下一页"
+  std::function<std::vector<Text>(View page)> items{};  // numbers, say: other ones tell that the page turned
+};
+
+// What a page is wanted for, and how to see that it is there. The functions run on the window thread, and
+// never after the worker has gone on.
 struct PageProfile {
-  std::function<bool(View page)> ready{};       // null: loaded is enough
-  std::function<bool(View page)> needs_user{};  // a login or a check: the window is shown until it is passed
-  Text hint{};                                  // caption of the window
-  bool visible = false;                         // shown from the start
+  std::function<bool(View page)> ready{};  // null: loaded is enough
+  // A login or a check: the window is shown until it is passed. Null: every page that isn't ready.
+  std::function<bool(View page)> needs_user{};
+  Text hint{};              // caption of the window; without one the user is never asked
+  bool visible = false;     // shown from the start
+  bool for_phones = false;  // asked for as a phone would
+  bool scrolls = false;     // read down to its end first, for lists that fill while they are read
+  // A variable of the page's scripts, such as "rawData". What it held last stands behind the page's source as
+  // `<script>window.rawData={…}</script>`, even when the scripts have removed it.
+  Text script_value{};
+  Pager pager{};
   int reloads = 0;  // when loading failed, or the page stays neither ready nor the user's turn
   std::chrono::milliseconds settle{1000};  // after each loading, for the page's scripts
   LoginForm login{};
+
+  bool wants_user(View page) const {
+    return needs_user ? needs_user(page) : !hint.empty() && ready && !ready(page);
+  }
 };
 
 // Whoever is led there has to sign in, whatever the page looks like.
@@ -32,6 +56,9 @@ inline bool is_login_host(View host) {
 struct PageRequest {
   Text address{};
   PageProfile profile{};
+  // Of the page, where the profile has a pager. One after the other, each costs a press of the button; else
+  // the list is turned from its first page on.
+  int number = 1;
 };
 
 struct BrowserPage {
@@ -40,7 +67,8 @@ struct BrowserPage {
     closed,  // by the user, or he didn't do what the page wants
     stopped,
     timed_out,
-    unreachable
+    unreachable,
+    no_such_page  // the button is greyed out before that number, or there is none
   };
   End end = End::timed_out;
   Text source{};   // empty unless ready

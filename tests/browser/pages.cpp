@@ -18,6 +18,7 @@
 #include "tests/browser/shop.h"
 #include "tests/support/temporary_folder.h"
 #include "toolkit/html.h"
+#include "toolkit/text.h"
 
 using namespace std::chrono_literals;
 using End = BrowserPage::End;
@@ -35,9 +36,10 @@ struct Service {
   explicit Service(PageVisit::Limits limits = patient)
       : options{.folder = folder / "browser", .limits = limits} {}
 
-  std::future<BrowserPage> ask(const Text& address, PageProfile profile = {}, std::stop_token stop = {}) {
+  std::future<BrowserPage> ask(const Text& address, PageProfile profile = {}, std::stop_token stop = {},
+                               int number = 1) {
     profile.settle = 200ms;
-    return std::async(std::launch::async, [=, this] { return pages.get({address, profile}, stop); });
+    return std::async(std::launch::async, [=, this] { return pages.get({address, profile, number}, stop); });
   }
   static BrowserPage answer(std::future<BrowserPage> page) {
     EXPECT_TRUE(wait_until([&] { return page.wait_for(0s) == std::future_status::ready; }));
@@ -281,8 +283,8 @@ TEST(Pages, WhoeverIsLedToALoginHostSeesIt) {
   shop().page("item.shop.com/7", "<script>location.href='https://login.shop.com/new'</script>");
   shop().page("login.shop.com/new", "<p>Scan me");  // in words that nobody has met yet
   Service service;
-  auto page = service.ask("http://item.shop.com/7",
-                          {.ready = std::not_fn(holds("login-form")), .needs_user = holds("login-form")});
+  auto page =
+      service.ask("http://item.shop.com/7", {.ready = std::not_fn(holds("login-form")), .hint = "请登录"});
   ASSERT_TRUE(wait_until(window_on_screen));
   EXPECT_EQ(window_on_screen()->page().url().host(), QStringLiteral("login.shop.com"));
   shop().page("item.shop.com/8", "<p>there");
@@ -382,4 +384,86 @@ TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
   PageService pages(next_start->cookies(), options);
   pages.forget();  // as before the first link
   EXPECT_TRUE(wait_until([&] { return next_start->cookies().all().size() == 2; }));
+}
+
+// A search whose cards come while it is read, and whose button replaces them: the address stays.
+constexpr char search_page[] = R"(<!doctype html><meta charset=utf-8><title>连衣裙 - 商品搜索</title>
+<a href=/>首页</a><div id=cards></div><div id=foot></div>
+<script>
+const pages = 3, rows = 2;
+let page = 1, row = 0;
+function card(sku) {
+  return `<div class="_wrapper_1x plugin_goodsCardWrapper" data-sku="${sku}" style="height: 500px">连衣裙</div>`;
+}
+function more() {
+  if (row == rows) return;
+  cards.insertAdjacentHTML('beforeend', (row == 0 ? card(999) : '') + card(page * 100 + ++row) + card(page * 100 + 50 + row));
+  if (row < rows) return watch();
+  const off = page == pages ? ' _pagination_next_disabled_x1' : '';
+  foot.innerHTML = `<div class="_pagination_next_x1${off}"><span>下一页</span></div><em>共${pages}页</em>`;
+  foot.firstChild.onclick = () => {
+    if (page == pages) return;
+    setTimeout(() => { cards.innerHTML = ''; foot.innerHTML = ''; }, 100);
+    setTimeout(() => { ++page; row = 0; more(); }, 300);
+  };
+}
+function watch() {
+  new IntersectionObserver((seen, observer) => {
+    if (!seen[0].isIntersecting) return;
+    observer.disconnect();
+    setTimeout(more, 100);
+  }).observe(cards.lastChild);
+}
+setTimeout(more, 100);
+</script>)";
+
+TEST(Pages, ListsAreReadToTheirEndAndTurned) {
+  shop().page("search.shop.com/s", search_page);
+  shop().page("other.shop.com/", "<p>other");
+  const auto skus = [](View page) { return entries(piece(page, "id=\"cards\"", "<script>"), "data-sku=\""); };
+  const PageProfile list{.ready = [=](View page) { return !skus(page).empty(); },
+                         .hint = "请登录",
+                         .scrolls = true,
+                         .pager = {.next = "下一页", .items = skus}};
+  const Text address = "https://search.shop.com/s?keyword=a";
+  Service service({.hidden = 60s, .user = 60s, .step = 100ms});
+  const auto page = [&](int number) { return Service::answer(service.ask(address, list, {}, number)); };
+  const int before = shop().requests_for("search.shop.com/s");
+  EXPECT_EQ(skus(page(1).source), (std::vector<Text>{"999", "101", "151", "102", "152"}));
+  Service::answer(service.ask("http://other.shop.com/"));  // another window's work
+  EXPECT_EQ(skus(page(2).source), (std::vector<Text>{"999", "201", "251", "202", "252"}));
+  EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 1);
+  EXPECT_EQ(skus(page(2).source).at(1), "201") << "asked again, it begins anew";
+  EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 2);
+  EXPECT_EQ(skus(page(3).source).at(1), "301");
+  EXPECT_EQ(page(4).end, End::no_such_page);
+  EXPECT_FALSE(window_on_screen());
+}
+
+TEST(Pages, TellWhatTheirScriptsHeld) {
+  shop().page("held.com/",
+              "<meta charset=utf-8><script>setTimeout(() => {"
+              "  window.rawData = {store: {name: '连衣裙<\\/script>', list: [{goodsID: 7}]}};"
+              "  setTimeout(() => delete window.rawData, 500);"
+              "}, 1000)</script><p>there");
+  Service service;
+  const BrowserPage page = Service::answer(
+      service.ask("http://held.com/", {.ready = holds("window.rawData={"), .script_value = "rawData"}));
+  EXPECT_EQ(text_between_markers(page.source, "<script>window.rawData=", "</script>"),
+            R"({"store":{"name":"连衣裙<\/script>","list":[{"goodsID":7}]}})");
+}
+
+TEST(Pages, ForPhonesAreAskedForByOne) {
+  const Text telling =
+      "<p><script>document.querySelector('p').textContent = navigator.userAgent</script>"
+      "<img src=http://192.168.1.1/phone.jpg>";
+  shop().page("phone.com/", telling);
+  Service service;
+  for (const bool for_phones : {true, false}) {
+    const BrowserPage page = Service::answer(service.ask("http://phone.com/", {.for_phones = for_phones}));
+    const Text sent = "User-Agent: " + shop().requests().back().header("User-Agent");
+    EXPECT_EQ(sent == phone_agent, for_phones) << sent;
+    EXPECT_NE(page.source.find("<p>" + sent.substr(12)), Text::npos) << page.source;
+  }
+  EXPECT_EQ(shop().requests_for("192.168.1.1/phone.jpg"), 0);
 }
