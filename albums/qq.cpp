@@ -18,10 +18,9 @@ Text account_in(View page) {
 // "" when that fails.
 Text log_in(AlbumRun& run, const Text& owner) {
   const auto is_in = [](View page) { return !account_in(page).empty(); };
-  const BrowserPage page = run.browser({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
-                                        {.ready = is_in,
-                                         .needs_user = std::not_fn(is_in),
-                                         .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
+  const BrowserPage page =
+      run.browser({"https://" + run.host("space", "user.qzone.qq.com") + "/" + owner,
+                   {.ready = is_in, .hint = "请先登录QQ，再用快速登录您的QQ空间并继续操作"}});
   Text account = account_in(page.source);
   if (account.empty()) account = run.setting("account", "");
   if (account.empty())

@@ -53,10 +53,7 @@ const Gate check{.stands =
                      },
                  .show =
                      [](View) {
-                       return PageRequest{{},
-                                          {.ready = shows_pictures,
-                                           .needs_user = std::not_fn(shows_pictures),
-                                           .hint = "请按提示登录或完成验证"}};
+                       return PageRequest{{}, {.ready = shows_pictures, .hint = "请按提示登录或完成验证"}};
                      }};
 
 // "" when the site has no such page, or gives none.

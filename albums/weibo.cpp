@@ -15,11 +15,9 @@ bool is_logged_in(View page) {
 // Nobody sees the page when the login still holds.
 bool log_in(AlbumRun& run) {
   run.status("正在检查微博登录……");
-  const BrowserPage page = run.browser({"https://" + site_of(run) + "/",
-                                        {.ready = is_logged_in,
-                                         .needs_user = std::not_fn(is_logged_in),
-                                         .hint = "先登录新浪微博再操作",
-                                         .settle = std::chrono::seconds(3)}});
+  const BrowserPage page = run.browser(
+      {"https://" + site_of(run) + "/",
+       {.ready = is_logged_in, .hint = "先登录新浪微博再操作", .settle = std::chrono::seconds(3)}});
   if (page.end == BrowserPage::End::ready) return true;
   run.status({});
   run.refuse(page.end == BrowserPage::End::unreachable ? "新浪微博没有响应，请稍后再试。"

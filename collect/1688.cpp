@@ -30,9 +30,7 @@ Request list_page(Crawl& crawl, int number) {
 constexpr View script_of_newer_shop = "shopPageDataApi";  // asks for the offers, which the page lacks
 
 bool asks_for_login(View page) {
-  const bool offers_login =
-      contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"}, Case::any);
-  return is_alibaba_wall(page) || (offers_login && !contains(page, script_of_newer_shop));
+  return is_alibaba_wall(page) || (offers_alibaba_login(page) && !contains(page, script_of_newer_shop));
 }
 
 const PageProfile page_in_browser{

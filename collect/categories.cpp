@@ -40,7 +40,6 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
     return contains(page, "所有宝贝</a>") || is_newer_taobao_shop(page);
   };
   static const PageProfile in_browser{.ready = is_there,
-                                      .needs_user = std::not_fn(is_there),
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
   const bool is_named_in_query = !value_in(crawl.wish.address, "appUid").empty();
   const Text address =
@@ -84,7 +83,7 @@ void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
 void read_jd_categories(Crawl& crawl, Categories& found) {
   const Request home{.url = crawl.wish.address, .cookies = jd_visitor(crawl)};
   Text page = crawl.ask(home, {"ppId"});
-  if (jd_app_id(page).empty()) page = crawl.browser({home.url}).source;
+  if (jd_app_id(page).empty()) page = crawl.browser({home.url, {.hint = "请登录京东后再操作"}}).source;
   found.shop = piece(page, "欢迎您再次光顾", "\"");
   page = replace(page, ">查看所有分类<", ">本店所有分类<");
   if (contains(page, ">全部分类<span"))

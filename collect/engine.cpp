@@ -30,9 +30,8 @@ bool shows_nothing(const CrawlRoute& way, View page) {
 }
 
 // Where a site has nothing but a login to lead its visitors to.
-const PageRequest login{.profile = {.ready = [](View page) { return holds(page, {any_html}); },
-                                    .needs_user = [](View page) { return !holds(page, {any_html}); },
-                                    .hint = "请按提示登录后再操作"}};
+const PageRequest login{
+    .profile = {.ready = [](View page) { return holds(page, {any_html}); }, .hint = "请按提示登录后再操作"}};
 
 ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int number) {
   ListPage page;

@@ -36,7 +36,8 @@ Text page_behind_login(Visit& visit) {
     return is_login_or_check(visit.link, page) || contains(page, "type=\"password\"", Case::any);
   };
   const Text address = login_page(visit.settings().services, visit.link);
-  const BrowserPage shown = visit.browser({address, {.needs_user = stands, .hint = "请按提示登录后再操作"}});
+  const BrowserPage shown =
+      visit.browser({address, {.ready = std::not_fn(stands), .hint = "请按提示登录后再操作"}});
   return is_login_address(shown.address) ? Text() : shown.source;
 }
 

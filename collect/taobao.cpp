@@ -27,7 +27,6 @@ bool shows_shop(View page) {
 
 const PageProfile shop_in_browser{
     .ready = shows_shop,
-    .needs_user = std::not_fn(shows_shop),
     .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。",
 };
 
@@ -42,7 +41,6 @@ const PageProfile check_in_browser{
                                      "item.htm?", "item_id", "sellerId"}) &&
                  !asks_alibaba_user(page);
         },
-    .needs_user = [](View) { return true; },
     .hint = "系统发现您的网络环境有异常，为保证正常使用，请完成验证。",
 };
 

@@ -49,9 +49,12 @@ bool asks_alibaba_user(View page) {
          contains(page, "<title>X5</title>", Case::any);
 }
 
+bool offers_alibaba_login(View page) {
+  return contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"}, Case::any);
+}
+
 Gate alibaba_gate(View hint) {
-  const PageProfile check{
-      .ready = std::not_fn(asks_alibaba_user), .needs_user = asks_alibaba_user, .hint = Text(hint)};
+  const PageProfile check{.ready = std::not_fn(asks_alibaba_user), .hint = Text(hint)};
   return {.stands = is_alibaba_wall, .show = [=](View answer) {
             return PageRequest{json_value(answer, "url"), check};
           }};

@@ -7,6 +7,8 @@
 bool is_alibaba_wall(View answer);
 // … and as the browser shows it.
 bool asks_alibaba_user(View page);
+// In the words of the wholesale sites. Their items and shops may offer a login, too.
+bool offers_alibaba_login(View page);
 // The user passes what stands in front of an answer. `hint` is the caption of the window.
 Gate alibaba_gate(View hint = "请按提示登录或完成验证");
 Gate alibaba_gate(const PageRequest& login);  // the same, where only members get an answer

@@ -18,7 +18,7 @@ PageRequest page_after_login(Item& item) {
     const bool lets_in = json_value(page, "needLogin") == "false" && contains(page, "\"goods\":");
     return lets_in || !json_value(page, "goodsName").empty();
   };
-  return {item.link, {.ready = is_in, .needs_user = std::not_fn(is_in), .hint = "请登录拼多多"}};
+  return {item.link, {.ready = is_in, .hint = "请登录拼多多"}};
 }
 
 Text item_data(const Item& item) {

@@ -16,10 +16,9 @@ bool is_check(View page) {
   return contains(page, "京东验证</title>");
 }
 
-const Gate check{
-    .stands = is_check, .show = [](View) {
-      return PageRequest{{}, {.ready = std::not_fn(is_check), .needs_user = is_check, .hint = check_hint}};
-    }};
+const Gate check{.stands = is_check, .show = [](View) {
+                   return PageRequest{{}, {.ready = std::not_fn(is_check), .hint = check_hint}};
+                 }};
 
 PageRequest page_behind_check(Item& item) {
   return {item.link,

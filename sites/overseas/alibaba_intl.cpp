@@ -5,16 +5,14 @@
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
+#include "visit/alibaba.h"
 
 namespace {
 
 PageRequest page_after_login(Item& item) {
   return {item.link,
           {.ready = [](View page) { return contains(page, "\"thumb\""); },
-           .needs_user =
-               [](View page) {
-                 return contains_any(page, {"登录</div>", "登录</span>", "login-form", "checkcodeImg"});
-               },
+           .needs_user = offers_alibaba_login,
            .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
            .reloads = 4}};
 }

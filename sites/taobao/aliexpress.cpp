@@ -21,7 +21,6 @@ PageRequest page_for_user(Item& item) {
   const Text login = "https://" + item.host("login", "login.aliexpress.com");
   return {is_wall(item.page) ? item.link : login + "/?from=sm&return_url=" + url_encode(item.link),
           {.ready = is_item,
-           .needs_user = std::not_fn(is_item),
            .hint = "请登录验证",
            .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
 }

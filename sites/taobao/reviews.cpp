@@ -105,9 +105,7 @@ PageRequest login_page(const Item& item) {
   const auto shows_item = [](View page) { return !main_gallery(page).pictures.empty(); };
   return {"https://" + item.host("login", "login.taobao.com") +
               "/member/login.jhtml?redirectURL=" + url_encode(item.link),
-          {.ready = shows_item,
-           .needs_user = std::not_fn(shows_item),
-           .hint = "评论要登录后才能获取，请登录淘宝，商品显示后本窗口会自动关闭"}};
+          {.ready = shows_item, .hint = "评论要登录后才能获取，请登录淘宝，商品显示后本窗口会自动关闭"}};
 }
 
 const Text& ask_newer_list(Item& item, int page) {

@@ -58,7 +58,7 @@ TEST(Collecting, GoesOnBehindACheck) {
   std::vector<Text> shown;
   world.user = [&](const PageRequest& request) {
     shown.push_back(request.address);
-    EXPECT_TRUE(request.profile.needs_user("<div id=J_CodeContainer></div>"));
+    EXPECT_TRUE(request.profile.wants_user("<div id=J_CodeContainer></div>"));
     EXPECT_FALSE(request.profile.ready("<div id=J_CodeContainer></div><i class=J_TWidget></i>"));
     for (View passed : {"<i class=J_TWidget></i>", "<script>SecurityMatrix.init()</script>",
                         "jsonp_1({\"items\":[{\"item_id\":5}]})"})
@@ -120,7 +120,7 @@ TEST(Collecting, ReadsNewerShopsOnceTheUserSignedIn) {
     LinkWorld world;
     world.user = [&](const PageRequest& request) {
       EXPECT_FALSE(request.profile.ready(wall));
-      EXPECT_TRUE(request.profile.needs_user(wall));
+      EXPECT_TRUE(request.profile.wants_user(wall));
       EXPECT_TRUE(request.profile.ready(source)) << "the window stays open";
       return BrowserPage{BrowserPage::End::ready, source, request.address};
     };

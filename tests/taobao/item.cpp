@@ -342,7 +342,7 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
   struct Member : ItemWorld {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool asked =
-          request.profile.needs_user("<title>登录</title>") && request.profile.ready(item_page);
+          request.profile.wants_user("<title>登录</title>") && request.profile.ready(item_page);
       return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
     }
   };
