@@ -104,19 +104,9 @@ void SettingsFile::write(View section, View key, View value) {
   if (apply(change)) unsaved_.push_back(std::move(change));
 }
 
-void SettingsFile::remove(View section, View key) {
-  Change change{Text(section), Text(key), std::nullopt};
-  if (apply(change)) unsaved_.push_back(std::move(change));
-}
-
 bool SettingsFile::apply(const Change& change) {
   const auto old = find(change.section, change.key);
-  if (!change.value) {
-    if (old == lines_.end()) return false;
-    lines_.erase(old);
-    return true;
-  }
-  const Text stored = stored_form(*change.value);
+  const Text stored = stored_form(change.value);
   Line line{.section = change.section, .key = change.key, .value = Text(value_of(stored))};
   line.raw = line.key + "=" + stored;
   if (old != lines_.end() && old->value == line.value) return false;

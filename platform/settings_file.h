@@ -13,8 +13,7 @@ class SettingsFile {
   Text read(View section, View key, View when_missing = {}) const;
   std::map<Text, Text> section(View name) const;
   void write(View section, View key, View value);  // in memory; line breaks become blanks
-  void remove(View section, View key);
-  bool save();  // one atomic write; true when nothing had changed
+  bool save();                                     // one atomic write; true when nothing had changed
   // What the user wrote into the file meanwhile. Values that were written here and not yet saved stay.
   bool take_edits();  // true: there was something new
 
@@ -23,8 +22,7 @@ class SettingsFile {
     Text section{}, key{}, value{}, raw{};
   };
   struct Change {
-    Text section, key;
-    std::optional<Text> value;  // nullopt: removed
+    Text section, key, value;
   };
   void read_lines(View bytes);
   bool apply(const Change&);  // false: it stood so

@@ -55,7 +55,6 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Text link = replace(batch.current_link, "_.webp", "", Case::any);
   const Path folder = batch.items_folder(settings.options.save_folder);
   const Path wanted = folder / to_path(file_name(link, batch.position_number));
-  if (is_there(wanted)) run.folders.adopt(wanted, link);  // from an earlier run
   const Path file = run.folders.claim(wanted, link);
   if (file.empty()) {
     run.host.status(number + "磁盘空间不足，无法继续保存！");

@@ -57,28 +57,16 @@ void EarlierFiles::read(const Path& notes, const Path& folder) {
   *this = {};
   notes_ = notes;
   folder_ = folder;
-  bool in_old_form = false;
   for (const Text& line : lines(read_file(notes).value_or(""))) {
-    std::vector<Text> parts = split(line, "\t");
+    const std::vector<Text> parts = split(line, "\t");
     if (parts.size() == 3) {
       const auto moved = by_place_.find({folder / to_path(parts[0]), parts[1]});
       if (moved != by_place_.end() && moved->second) set_place(*moved->second, folder / to_path(parts[2]));
     }
-    if (parts.size() < 4) continue;
-    const bool is_old = parts.size() <= 5;
-    parts.resize(7);
-    EarlierFile file = read_line(parts, folder);
-    // Older notes know what came, and of films not even that.
-    if (is_old) file.written = file.came.empty() ? md5_of_file(file.file) : file.came;
-    in_old_form |= is_old;
-    enter(std::move(file));
+    if (parts.size() == 7 && !parts[0].empty()) enter(read_line(parts, folder));
   }
   std::erase_if(by_place_, [](const auto& entry) { return !entry.second; });
   earlier_ = files_.size();
-  if (!in_old_form) return;
-  Text text;
-  for (const EarlierFile& file : files_) text += line_of(file, folder);
-  write_file(notes, text);
 }
 
 bool EarlierFiles::is_there(const EarlierFile& file) {

@@ -105,17 +105,6 @@ bool FolderBook::try_to_take(const Path& place, View link) {
   return true;
 }
 
-void FolderBook::adopt(const Path& place, View link) {
-  const std::lock_guard lock(mutex_);
-  const Bytes path = compare_form(place);
-  if (!owners().contains(path)) write_down(path, http_form(link));
-}
-
-void FolderBook::give(const Path& place, View link) {
-  const std::lock_guard lock(mutex_);
-  write_down(compare_form(place), http_form(link));
-}
-
 Path FolderBook::notes(const Path& folder) const {
   return notes_of(compare_form(folder));
 }

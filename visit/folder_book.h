@@ -18,8 +18,6 @@ class FolderBook {
   std::vector<Path> all_below(const Path& parent, View link);
   std::optional<Path> find_below(const Path& parent, View link);
   bool take(const Path& place, View link);     // false: it is another link's
-  void adopt(const Path& place, View link);    // a file that no link is known for
-  void give(const Path& place, View link);     // from the link that it was made for to another one
   Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.

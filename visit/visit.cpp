@@ -206,10 +206,6 @@ void Visit::progress(int position) {
   run_.host.progress(position);
 }
 
-Path Visit::place(const Path& folder, View name, View fallback) {
-  return free_place(folder / to_path(safe_name(name, fallback)));
-}
-
 Path Visit::free_place(const Path& wanted, const MayTake& may_take) {
   for (int number = 1;; ++number) {
     const Path place = numbered(wanted, number);

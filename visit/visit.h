@@ -125,8 +125,6 @@ class Visit {
   void counter(View text);
   void progress(int position);
 
-  // Where a file may lie in a folder: a valid name that no other file of this visit has.
-  Path place(const Path& folder, View name, View fallback);
   bool write(const Path& file, View bytes);  // a failure is counted
   bool write(const Path& file, const std::vector<View>& parts);
   // Counts what did not come, and keeps the link where a later try may bring it. `what` tells the user.

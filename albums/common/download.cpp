@@ -156,11 +156,7 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   done_before_ = pictures_ + missing_;
   const Text link = link_of(album);
   const Path wanted = parent / to_path(safe_name(title_to_file_name(name), id_of(album)));
-  std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
-  if (!earlier) {  // older books know it by its address
-    earlier = job_.folders.find_below(settings().options.save_folder, album.url);
-    if (earlier) job_.folders.give(*earlier, link);
-  }
+  const std::optional<Path> earlier = job_.folders.find_below(settings().options.save_folder, link);
   const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder.empty();
   change_row(album, "folder", path_in_text(folder));

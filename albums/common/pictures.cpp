@@ -80,7 +80,6 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   if (ticked("marks") && !shot.video)
     file.made = marks_digest(settings().watermark, PictureKind::main, {.title = shot.name});
   const EarlierFile* earlier = earlier_.find({}, url);
-  if (!earlier) earlier = earlier_.find(PictureKind::main, url);  // older notes keep marked ones apart
   if (earlier) {
     file.place = earlier->file;
     file.known = true;

@@ -100,9 +100,6 @@ TEST_F(AlbumEngine, AnAlbumKeepsItsFolder) {
 }
 
 TEST_F(AlbumEngine, AllAddressesOfAnAlbumLeadToItsFolder) {
-  const Path folder = world.wishes.options.save_folder / to_path("相册/A");
-  std::filesystem::create_directories(folder);
-  world.book.take(folder, "http://a.com/albums/1");  // as older books have it
   for (const char* address : {"a.com/albums/1", "b.com/albums/1?from=2"}) {
     world.order.albums.clear();
     add({.title = "A", .count = "1", .url = Text("http://") + address});

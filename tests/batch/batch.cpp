@@ -122,7 +122,7 @@ TEST_F(BatchTest, MixedList) {
   shop.once("img.a.cn/2.png", {.status = 503});
   shop.answer("img.a.cn/shop.css", {.body = "a {}", .type = "text/css"});
   const auto http = make_http();
-  write_file(folder / "save" / "1.jpg", "from an earlier run");
+  write_file(folder / "save" / "1.jpg", "his own");
   settings.options.remove_finished_links = settings.store.batch.skips_history =
       settings.store.batch.no_dated_folder = true;
   run("https://img.a.cn/1.jpg\n"
@@ -138,12 +138,13 @@ TEST_F(BatchTest, MixedList) {
 
   const std::vector<std::string> expected{"1.jpg",
                                           "1_2.jpg",
+                                          "1_3.jpg",
                                           gbk_to_utf8("女装-春季/2.png"),
                                           gbk_to_utf8("女装-春季/2_2.png"),
                                           gbk_to_utf8("男装/shop.css"),
                                           gbk_to_utf8("缺少文件.xls")};
   EXPECT_EQ(files(), expected);
-  EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "from an earlier run");
+  EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "his own");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
   EXPECT_EQ(gbk_to_utf8(window.statuses.back()),

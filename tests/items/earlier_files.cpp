@@ -7,27 +7,25 @@
 
 namespace {
 
-TEST(EarlierFiles, KnowWhatOlderNotesTellUntilTheUserChangesIt) {
+TEST(EarlierFiles, AreKnownUntilTheUserChangesThem) {
   const TemporaryFolder folder;
   const Path notes = folder / "notes";
+  EarlierFiles files;
+  files.read(notes, folder.path());
+  // The last one was to be written when the disk was full.
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg"})
+    EXPECT_TRUE(files.add({.kind = PictureKind::main,
+                           .url = "http://a.cn/" + Text(name),
+                           .file = folder / name,
+                           .written = md5("picture")}));
   write_file(folder / "1.jpg", "picture");
   write_file(folder / "2.jpg", "edited");
-  write_file(folder / "film.mp4", "film");
-  // The last one was to be written when the disk was full.
-  write_file(notes, "0http://a.cn/1\t" + md5("picture") + "\t0\t0\t1.jpg\n0http://a.cn/2\t" + md5("other") +
-                        "\t0\t0\t2.jpg\n-http://a.cn/film\t\t0\t0\tfilm.mp4\n0http://a.cn/3\t" +
-                        md5("picture") + "\t0\t0\t3.jpg\t\t\t\n");
-  const auto finds = [&](EarlierFiles::Kind kind, View url) {
-    EarlierFiles files;
-    files.read(notes, folder.path());
-    return files.find(kind, url) != nullptr;
-  };
-  EXPECT_TRUE(finds(PictureKind::main, "https://a.cn/1"));
-  EXPECT_FALSE(finds(PictureKind::main, "https://a.cn/2"));
-  EXPECT_FALSE(finds(PictureKind::main, "https://a.cn/3"));
-  EXPECT_TRUE(finds({}, "https://a.cn/film"));
-  write_file(folder / "film.mp4", "cut shorter");
-  EXPECT_FALSE(finds({}, "https://a.cn/film"));
+  append_file(notes, "\t\t\t\t\t\t\t\nhalf a line");
+  files.read(notes, folder.path());
+  EXPECT_TRUE(files.find(PictureKind::main, "https://a.cn/1.jpg"));
+  EXPECT_FALSE(files.find({}, "http://a.cn/1.jpg"));
+  for (const char* name : {"2.jpg", "3.jpg"})
+    EXPECT_FALSE(files.find(PictureKind::main, "http://a.cn/" + Text(name)));
 }
 
 }  // namespace

@@ -37,13 +37,12 @@ TEST(SettingsFile, KeepsValuesAndForeignLines) {
   settings.write("Kolvane", "prefix", " \"新\" ");
   settings.write("Kolvane", "quoted", "\"新\"");
   settings.write("Kolvane窗口", "text", "a\n[Kolvane]\nxx8=否");
-  settings.remove("Kolvane", "xx9");
   ASSERT_TRUE(settings.save());
 
-  EXPECT_EQ(
-      *read_file(file),
-      "[Kolvane]\r\nfuture key = 1\r\nXX8=是\r\n\r\n; a note\r\nprefix=\" \"新\" \"\r\nquoted=\"\"新\"\"\r\n"
-      "[Later]\r\na=b\r\n[Kolvane窗口]\r\ntext=a [Kolvane] xx8=否\r\n");
+  EXPECT_EQ(*read_file(file),
+            "[Kolvane]\r\nfuture key = 1\r\nXX8=是\r\nxx9=是\r\n\r\n; a note\r\nprefix=\" \"新\" "
+            "\"\r\nquoted=\"\"新\"\"\r\n"
+            "[Later]\r\na=b\r\n[Kolvane窗口]\r\ntext=a [Kolvane] xx8=否\r\n");
   for (const SettingsFile& each : {settings, SettingsFile(file)}) {
     EXPECT_EQ(each.read("Kolvane", "prefix"), " \"新\" ");
     EXPECT_EQ(each.read("Kolvane", "quoted"), "\"新\"");
@@ -64,12 +63,11 @@ TEST(SettingsFile, TellsWhenItCouldNotBeSaved) {
 TEST(SettingsFile, TakesInWhatTheUserWroteMeanwhile) {
   TemporaryFolder folder;
   const Path file = folder / "qvmo_set.ini";
-  ASSERT_TRUE(write_file(file, "[Kolvane]\r\na=1\r\nb=1\r\nc=1\r\n"));
+  ASSERT_TRUE(write_file(file, "[Kolvane]\r\na=1\r\nb=1\r\n"));
   SettingsFile settings(file);
   settings.write("Kolvane", "b", "2");
-  settings.remove("Kolvane", "c");
   EXPECT_FALSE(settings.take_edits());
-  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\nc=1\n" + gbk_to_utf8("[网址设置]") + "\nd=伪\n"));
+  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\n" + gbk_to_utf8("[网址设置]") + "\nd=伪\n"));
   EXPECT_TRUE(settings.take_edits());
   EXPECT_FALSE(settings.take_edits());
   ASSERT_TRUE(settings.save());
