@@ -448,6 +448,7 @@ class CurlHttp : public Http {
       if (!result) answer.end = Answer::End::stopped;
       if (answer.status != 0) note_place(host_of(answer.url), fence.led_here());
       address = answer.end == Answer::End::whole ? led_on(easy, answer.status) : "";
+      if (!request.follows) answer.leads_to = std::exchange(address, {});
       if (address.empty()) return answer;
       if (redirects == most_redirects) return {.status = answer.status, .end = Answer::End::broken};
     }

@@ -19,7 +19,8 @@ struct Request {
   // That names the address; "": the user does. Only one that lies on this machine or in its network may lead
   // there.
   Text page{};
-  bool media = false;  // a picture or video is asked for: a web page in its place is a failure
+  bool media = false;   // a picture or video is asked for: a web page in its place is a failure
+  bool follows = true;  // redirects; else the answer tells where the first one leads
 };
 
 // For sites that give their pages only to something like a browser.
@@ -41,10 +42,11 @@ struct Answer {
     disk_full,  // the file could not be written …
     unwritable  // … for want of room, or for another reason
   };
-  int status = 0;  // 0: no answer
-  Text url{};      // where redirects led
-  Text type{};     // media type with charset, as sent
-  Bytes body{};    // empty when streamed into a file
+  int status = 0;   // 0: no answer
+  Text url{};       // where redirects led
+  Text leads_to{};  // the next address, where the request doesn't follow redirects
+  Text type{};      // media type with charset, as sent
+  Bytes body{};     // empty when streamed into a file
   End end = End::whole;
   bool sure_end = true;         // false: only the server's hanging up told that this is all
   std::int64_t whole_size = 0;  // of the file that a part was asked of ("Range: bytes=0-9"), else 0

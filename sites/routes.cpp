@@ -70,7 +70,7 @@ constexpr Route table[] = {
     {"折800", {"shop.zhe800.com/"}, download_zhe800_item},
     {"品质365", {"www.pinzhi365.com/product/"}, download_pinzhi365_item},
     {"杭州女装网", {"www.hznzcn.com/product-"}, download_hznzcn_item},
-    {"拼多多", {"yangkeduo.com/"}, download_pinduoduo_item},
+    {"拼多多", {"yangkeduo.com/", "mobile.pinduoduo.com/"}, download_pinduoduo_item},
     {"天虹", {"www.tianhong.cn/"}, download_tianhong_item},
     {"海尔商城", {".ehaier.com/product/"}, download_haier_mall_item},
     {"九机网", {".9ji.com/"}, download_9ji_item},
@@ -173,13 +173,6 @@ bool is_old_aliexpress_page(View link) {
   return (contains(words, "-") && !contains(words, "?")) || contains(link, "store/product/");
 }
 
-Text tmall_id(View link) {
-  if (!contains(link, ".tmall.") || !contains(link, "%22,%22")) return {};
-  const Text closed = Text(link) + "&";
-  const Text first = text_between_markers(closed, "?id=", "&");
-  return first.empty() ? text_between_markers(closed, "&id=", "&") : first;
-}
-
 }  // namespace
 
 std::span<const Route> routes() {
@@ -192,9 +185,9 @@ Text item_address(View line) {
   for (View blank : {" ", "\t", "　"}) link = replace(link, blank, "");
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
-  if (const Text id = tmall_id(link); !id.empty()) return "https://detail.tmall.com/item.htm?id=" + id;
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
-  return computer_link(link);
+  const bool is_cut_off = contains(link, ".tmall.") && contains(link, "%22,%22");  // out of a script
+  return is_cut_off ? plain_link(link) : computer_link(link);
 }
 
 Job job_for(View line, bool old_aliexpress_mode) {

@@ -18,17 +18,17 @@ constexpr View taobao = "item.taobao.com/item.htm?id=#", tmall = "detail.tmall.c
 struct Form {
   View shop;        // whose numbers these are; "": each host has its own
   View link;        // how it begins
-  View computer{};  // of phones' links: that for computers, where "*" stands for the whole query
+  View computer{};  // what computers get in its place; "*" stands for the whole query
 };
 
 constexpr Form forms[] = {
-    {"taobao", taobao},
+    {"taobao", taobao, taobao},
     {"taobao", "world.taobao.com/item/#"},
     {"taobao", "h5.m.taobao.com/awp/core/detail.htm?id=#", taobao},
     {"taobao", "main.m.taobao.com/detail/index.html?id=#", taobao},
     {"taobao", "new.m.taobao.com/detail.htm?id=#", taobao},
     {"taobao", "a.m.taobao.com/i#", taobao},
-    {"taobao", tmall},
+    {"taobao", tmall, tmall},
     {"taobao", "chaoshi.detail.tmall.com/item.htm?id=#"},
     {"taobao", "detail.tmall.hk/*?id=#"},
     {"taobao", "detail.m.tmall.com/item.htm?id=#", tmall},
@@ -38,7 +38,7 @@ constexpr Form forms[] = {
     {"1688", "m.1688.com/offer/#", offer},
     {"1688", "detail.m.1688.com/page/index.html?offerId=#", offer},
     {"1688", "ma.m.1688.com/*?offerId=#", offer},  // of the shop's own app
-    {"jd", jd},
+    {"jd", jd, jd},
     {"jd", "item.m.jd.com/ware/view.action?wareId=#", jd},
     {"jd", "item.m.jd.com/product/#", jd},
     {"jd", "item.m.jd.com/#", jd},
@@ -67,7 +67,7 @@ constexpr Form forms[] = {
     {"yhd", "item.yhd.com/#"},
     {"yhd", "item.m.yhd.com/#", "item.yhd.com/#.html"},
     {"weidian", "*weidian.com/item.html?itemID=#", weidian},
-    {"vvic", vvic, vvic},
+    {"vvic", "*vvic.com/item/#", vvic},
     {"youzan", "*.youzan.com/wscgoods/detail/#"},
     {"youzan", "*.youzan.com/v2/goods/#"},
     {"youzan", "*.youzan.com/*/goods?alias=#"},
@@ -143,7 +143,7 @@ Item item_at(View link) {
 
 }  // namespace
 
-Text computer_link(View link) {
+Text plain_link(View link) {
   const auto [form, numbers] = item_at(link);
   if (!form || form->computer.empty()) return Text(link);
   Text result(link.substr(0, link.size() - without_scheme(link).size()));
@@ -159,10 +159,19 @@ Text computer_link(View link) {
   return result;
 }
 
+Text computer_link(View link) {
+  const Form* form = item_at(link).form;
+  return form && form->link != form->computer ? plain_link(link) : Text(link);
+}
+
+bool is_item_link(View link) {
+  return item_at(link).form;
+}
+
 Text item_name(View link) {
   const Text whole = computer_link(link);
   const auto [form, numbers] = item_at(whole);
-  if (!form) return {};
+  if (!form) return http_form(link);
   Text name = form->shop.empty() ? host_of("//" + Text(without_scheme(whole))) : Text(form->shop);
   for (const Text& number : numbers) name += (&number == &numbers[0] ? ":" : "/") + number;
   return name;

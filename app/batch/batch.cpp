@@ -6,10 +6,12 @@
 #include "app/batch/link_list.h"
 #include "platform/memory.h"
 #include "toolkit/clock.h"
+#include "toolkit/item_links.h"
 #include "toolkit/links.h"
 #include "toolkit/marks.h"
 #include "toolkit/names.h"
 #include "toolkit/records.h"
+#include "visit/shared_links.h"
 
 namespace {
 
@@ -40,7 +42,7 @@ Unknown without_known(View list, const std::unordered_set<Text>& known) {
   Unknown result;
   for (const Text& line : lines(list)) {
     const bool link = !is_subfolder_line(line);
-    if (link && known.contains(http_form(item_address(line)))) {
+    if (link && known.contains(item_name(item_address(line)))) {
       ++result.left_out;
       continue;
     }
@@ -119,8 +121,10 @@ void Batch::start(View list) {
   failed_.clear();
   with_gaps_ = left_undone_ = 0;
   latest_problem_.clear();
+  known_items_.clear();
   if (settings.store.batch.skips_history) {
-    Unknown unknown = without_known(pending, history_.links());
+    known_items_ = history_.items();
+    Unknown unknown = without_known(pending, known_items_);
     if (unknown.links == 0)
       return world_.window.status("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
     known_ = unknown.left_out;
@@ -213,43 +217,61 @@ void Batch::begin_link(View line) {
   run_.link_number_text = std::to_string(run_.position_number) + "/" + links;
   run_.position_width = static_cast<int>(links.size());
 
-  const Job job = job_for(line, host_->settings().store.batch.old_aliexpress_mode);
-  run_.current_link = job.link;
-  if (job.route.album) {
+  run_.current_link = item_address(line);
+  if (job_for(line, false).route.album) {
     world_.window.status("（" + run_.link_number_text + "）这是又拍相册，请用又拍相册下图功能");
     albums_.emplace_back(line);
     note_problem("这是又拍相册，请用又拍相册下图功能");
     ++run_.items_done;
     return go_on_after_pause(1);
   }
-  run_item(job);
+  run_item(Text(line));
 }
 
-void Batch::run_item(const Job& job) {
+void Batch::run_item(Text link) {
   item_runs_ = true;
-  HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
-  worker_ = std::async(std::launch::async, [this, worker = job.worker, &user, stop = stop_.get_token()] {
-    Outcome outcome;
-    do outcome = try_item(worker, user, stop);
-    while (!outcome.finished() && waited_for_network(stop));
-    host_->post([this, outcome] {
-      item_runs_ = false;
-      item_ended(outcome);
-    });
-  });
+  worker_ =
+      std::async(std::launch::async, [this, link = std::move(link), stop = stop_.get_token()]() mutable {
+        Outcome outcome;
+        do outcome = try_item(link, stop);
+        while (!outcome.finished() && waited_for_network(stop));
+        host_->post([this, outcome, link] {
+          item_runs_ = false;
+          item_ended(outcome, link);
+        });
+      });
 }
 
-Outcome Batch::try_item(Worker worker, Pages& user, const std::stop_token& stop) {
+Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
   try {
     const BatchBehaviourSettings options = host_->settings().store.batch;
     if (options.frees_memory) release_memory();
     if (!options.keeps_cookies) world_.pages.forget();
     network_.begin_anew();
-    return worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
+    if (!follow(link, stop)) return {};
+    if (is_known(link)) return {.page_found = true};
+    const Job job = job_for(link, options.old_aliexpress_mode);
+    run_.current_link = job.link;
+    HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
+    return job.worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
   } catch (...) {
     host_->status("（" + run_.link_number_text + "）下载时出错了！");
     return {};
   }
+}
+
+// A link that was shared from a phone becomes the item's own.
+bool Batch::follow(Text& link, const std::stop_token& stop) {
+  const Text address = item_address(link);
+  if (!is_shared_link(address)) return true;
+  const Text number = "（" + run_.link_number_text + "）";
+  host_->status(number + "正在打开分享链接……");
+  const SharedLink shared = follow_shared_link(network_, stop, address);
+  if (shared.problem.empty())
+    link = shared.address;
+  else
+    host_->status(number + shared.problem);
+  return shared.problem.empty();
 }
 
 // While nothing at all answers, the next links would only fail, too.
@@ -264,13 +286,15 @@ bool Batch::waited_for_network(const std::stop_token& stop) {
   return waited && !stop.stop_requested();
 }
 
-void Batch::item_ended(const Outcome& outcome) {
+void Batch::item_ended(const Outcome& outcome, const Text& link) {
   const Settings settings = host_->settings();
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
-  const bool whole = outcome.finished() && outcome.failed == 0;
+  const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
   const bool failed = !outcome.finished() && state_ == BatchState::running;
   if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
-  if (whole) tables_->drop_rows(problems_, problems_head, http_form(run_.current_link));
+  if (whole && !known)
+    for (const Text& told : {run_.current_link, item_address(line)})
+      tables_->drop_rows(problems_, problems_head, http_form(told));
   if (failed || (outcome.finished() && !whole)) {
     Text problem = host_->shown();
     for (const Text& file : outcome.missing)
@@ -279,9 +303,10 @@ void Batch::item_ended(const Outcome& outcome) {
   }
   with_gaps_ += outcome.finished() && !whole;
   left_undone_ += outcome.left_undone;
+  known_ += known;
   if (outcome.finished()) {
-    if (settings.store.batch.skips_history) history_.add(item_address(line));
-    if (settings.options.remove_finished_links) world_.window.remove_line(line);
+    if (settings.store.batch.skips_history) remember({item_address(link), item_address(line)});
+    if (settings.options.remove_finished_links || known) world_.window.remove_line(line);
   } else if (failed) {
     failed_.push_back(line);
   }
@@ -293,6 +318,15 @@ void Batch::item_ended(const Outcome& outcome) {
   end("磁盘已满（" + full + "），已停止下载！");
   world_.window.message(
       "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + full);
+}
+
+bool Batch::is_known(const Text& link) const {
+  return known_items_.contains(item_name(item_address(link)));
+}
+
+void Batch::remember(const std::vector<Text>& links) {
+  for (const Text& link : links)
+    if (known_items_.insert(item_name(link)).second) history_.add(link);
 }
 
 // In a table beside the products: links may leave the list, and the program may end with the batch.

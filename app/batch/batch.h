@@ -75,10 +75,13 @@ class Batch {
   void next_line();
   void begin_subfolder(View name);
   void begin_link(View line);
-  void run_item(const Job&);
-  Outcome try_item(Worker, Pages&, const std::stop_token&);
+  void run_item(Text link);
+  Outcome try_item(Text& link, const std::stop_token&);
+  bool follow(Text& link, const std::stop_token&);
   bool waited_for_network(const std::stop_token&);
-  void item_ended(const Outcome&);
+  void item_ended(const Outcome&, const Text& link);
+  bool is_known(const Text& link) const;
+  void remember(const std::vector<Text>& links);
   void note_problem(View problem);
   void end_of_list();
   void end(View how);
@@ -93,12 +96,13 @@ class Batch {
   std::unique_ptr<BatchTables> tables_;
   std::map<const Route*, HelpfulUser> users_;  // whoever doesn't sign in to a shop is not asked for each link
   BatchState state_ = BatchState::idle;
-  BatchRunState run_;  // never changes while an item runs
-  int known_ = 0;
-  std::vector<Text> failed_;  // lines of the list
-  int with_gaps_ = 0;         // finished links that lack files
-  int left_undone_ = 0;       // pictures without the marks or the width that the user wants
-  Path problems_;             // the table that tells what went wrong
+  BatchRunState run_;                     // belongs to the running item's thread
+  std::unordered_set<Text> known_items_;  // by their names, where the user wants none of them twice
+  int known_ = 0;                         // links that were left out for it
+  std::vector<Text> failed_;              // lines of the list
+  int with_gaps_ = 0;                     // finished links that lack files
+  int left_undone_ = 0;                   // pictures without the marks or the width that the user wants
+  Path problems_;                         // the table that tells what went wrong
   Text latest_problem_;
   std::vector<Text> albums_;
   int pause_ = 0;  // number of the latest one: an older one no longer counts

@@ -1,15 +1,16 @@
 #include "app/batch/history.h"
 
 #include "toolkit/clock.h"
+#include "toolkit/item_links.h"
 #include "toolkit/links.h"
 
 History::History(Path file) : file_(std::move(file)) {}
 
-std::unordered_set<Text> History::links() const {
+std::unordered_set<Text> History::items() const {
   std::unordered_set<Text> known;
   for (const Text& line : lines(read_file(file_).value_or(""))) {
     const std::size_t link = line.find(' ', line.find(' ') + 1);  // behind date and time
-    if (link != Text::npos) known.insert(http_form(View(line).substr(link + 1)));
+    if (link != Text::npos) known.insert(item_name(View(line).substr(link + 1)));
   }
   return known;
 }

@@ -7,7 +7,7 @@
 class History {
  public:
   explicit History(Path file);
-  std::unordered_set<Text> links() const;  // in their http form
+  std::unordered_set<Text> items() const;  // by their names
   bool add(View link);                     // one line more
 
  private:

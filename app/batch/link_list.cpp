@@ -90,10 +90,11 @@ Text tidy_list(View list) {
   return result;
 }
 
-std::vector<Text> links_in(View text) {
+std::vector<Text> links_in(View copied) {
+  const Text text = replace(copied, "https\\:", "https:");  // as 1688's app writes it now and then
   std::vector<Text> result;
   for (std::size_t at = 0; (at = find(text, "http", at, Case::any)) != View::npos;) {
-    const View link = address_at(text.substr(at));
+    const View link = address_at(View(text).substr(at));
     if (without_scheme(link).size() < link.size()) result.emplace_back(link);
     at += std::max<std::size_t>(link.size(), 4);
   }

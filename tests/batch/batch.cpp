@@ -11,6 +11,7 @@
 #include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
+#include "toolkit/links.h"
 
 namespace {
 
@@ -155,7 +156,7 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
-      History(folder / "data" / to_path("历史下图.txt")).links(),
+      History(folder / "data" / to_path("历史下图.txt")).items(),
       (std::unordered_set<Text>{"http://img.a.cn/1.jpg", "http://img.b.cn/1.jpg", "http://img.a.cn/2.png",
                                 "http://img.b.cn/2.png", "http://img.a.cn/shop.css?v=3"}));
   EXPECT_EQ(desktop.sounds, 1);
@@ -190,6 +191,38 @@ TEST_F(BatchTest, ATableTellsWhatWentWrong) {
   shop.answer("img.a.cn/1.jpg", {.body = "picture", .type = "image/jpeg"});
   run("https://img.a.cn/1.jpg", *http);
   EXPECT_EQ(table(), gbk_to_utf8("文件夹\t网址\t问题\r\n" + gap + other));
+}
+
+TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
+  TestShop shop("weidian");
+  const Text item = "https://weidian.com/item.html?itemID=2233", first = "https://k.youshop10.com/a",
+             second = "https://k.youshop10.com/b", other = "https://k.youshop10.com/c";
+  shop.redirect(first, "https://weidian.com/item.html?spider=1&itemID=2233");
+  shop.redirect(second, "/d");
+  shop.redirect("k.youshop10.com/d", "https://weidian.com/item.html?itemID=2233&spider=2");
+  shop.redirect(other, "https://weidian.com/?userid=12");
+  shop.page("weidian.com/", "<title>茶铺</title>");
+  const auto http = make_http();
+  settings.store.batch.no_dated_folder = true;
+  run(item, *http);
+  const std::vector<std::string> saved = files();
+
+  settings.options.remove_finished_links = settings.store.batch.skips_history = true;
+  run(first + "\n" + other, *http);
+  EXPECT_EQ(window.box, std::vector<Text>{other});
+  EXPECT_TRUE(contains(window.statuses.back(), "打开的是店铺")) << gbk_to_utf8(window.statuses.back());
+  const Text problems = read_file(folder / "save" / to_path("缺少文件.xls")).value();
+  EXPECT_TRUE(contains(problems, http_form(other))) << gbk_to_utf8(problems);
+  remove_file(folder / "save" / to_path("缺少文件.xls"));
+  EXPECT_EQ(files(), saved);  // in the same folder, and nothing is there twice
+
+  const int asked = shop.requests_for("thor.weidian.com/detail/getItemInfo/1.0");
+  run(second + "\n" + first, *http);
+  EXPECT_TRUE(contains(window.statuses.back(), "跳过2个")) << gbk_to_utf8(window.statuses.back());
+  run(item, *http);
+  EXPECT_TRUE(contains(window.statuses.back(), "以前都已下载过")) << gbk_to_utf8(window.statuses.back());
+  EXPECT_EQ(shop.requests_for("thor.weidian.com/detail/getItemInfo/1.0"), asked);
+  EXPECT_EQ(shop.requests_for(first), 1);
 }
 
 TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {

@@ -58,6 +58,8 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "【淘宝】https://m.tb.cn/item.htm?id=520 CZ0001 「连衣裙 https」\n点击链接直接打开 或者 "
        "淘宝搜索直接打开",
        "https://m.tb.cn/item.htm?id=520|"},
+      {"1688's own way to write a link", "【1688】夏季连衣裙 https\\://qr.1688.com/s/Ab1，点击查看",
+       "https://qr.1688.com/s/Ab1|"},
       {"a table with titles in front and prices behind",
        "标题\t网址\t价格\n连衣裙 S/M\thttps://a.cn/1\t99.00/件\n裤子\thttp://a.cn/2\t3.5/5",
        "https://a.cn/1|http://a.cn/2|"},

@@ -47,13 +47,15 @@ TEST(ItemLinks, OnlyANumberThatOneItemHasNamesIt) {
       {"https://www.amazon.de/Stahlflasche-500ml/dp/B01STEEL01/ref=sr_1_1?th=1", "www.amazon.de:B01STEEL01"},
       {"https://shopee.tw/手機架-i.111.222?sp_atk=1", "shopee.tw:111/222"},
       {"https://fr.aliexpress.com/item/Robe-d-ete/1005.html", "aliexpress:1005"},
-      {"https://shop.m.taobao.com/shop/shop_index.htm?shop_id=5", ""},
-      {"https://item.jd.com/bigimage.aspx?id=6", ""},
-      {"https://detail.ju.taobao.com/home.htm?id=7&item_id=5", ""},
-      {"https://mobile.yangkeduo.com/goods.html?ps=Xy7", ""},
-      {"https://mp.weixin.qq.com/s?__biz=MzA&mid=2650&idx=1", ""},
-      {"https://weidian.com/?userid=12", ""},
-      {"", ""},
+      {"https://shop.m.taobao.com/shop/shop_index.htm?shop_id=5",
+       "http://shop.m.taobao.com/shop/shop_index.htm?shop_id=5"},
+      {"https://item.jd.com/bigimage.aspx?id=6", "http://item.jd.com/bigimage.aspx?id=6"},
+      {"https://detail.ju.taobao.com/home.htm?id=7&item_id=5",
+       "http://detail.ju.taobao.com/home.htm?id=7&item_id=5"},
+      {"https://mobile.yangkeduo.com/goods.html?ps=Xy7", "http://mobile.yangkeduo.com/goods.html?ps=Xy7"},
+      {"https://mp.weixin.qq.com/s?__biz=MzA&mid=2650&idx=1",
+       "http://mp.weixin.qq.com/s?__biz=MzA&mid=2650&idx=1"},
+      {"https://weidian.com/?userid=12", "http://weidian.com/?userid=12"},
   };
   for (const auto& [link, name] : cases) EXPECT_EQ(item_name(link), name) << link;
 }

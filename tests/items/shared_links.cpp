@@ -1,0 +1,168 @@
+#include "visit/shared_links.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/test_shop.h"
+#include "toolkit/text.h"
+
+namespace {
+
+struct Hop {
+  Text address, answer;  // a page, or "-> " and where a redirect leads
+};
+
+SharedLink follow(TestShop& shop, const std::vector<Hop>& hops, View link) {
+  for (const auto& [address, answer] : hops)
+    answer.starts_with("-> ") ? shop.redirect(address, answer.substr(3)) : shop.page(address, answer);
+  return follow_shared_link(*make_http(), {}, link);
+}
+
+}  // namespace
+
+// As the sites answer. What lies behind the item's address is never asked: it may be a login.
+TEST(SharedLinks, LeadToTheItem) {
+  const struct {
+    Text link;
+    std::vector<Hop> hops;
+    Text item;
+  } cases[] = {
+      {"https://e.tb.cn/h.hX1?tk=Ab12",
+       {{"e.tb.cn/h.hX1",
+         "<!DOCTYPE html><html><head><meta charset=\"utf-8\"><title>淘宝</title><script>window.g_config={};\n"
+         "var extra = {\"urlType\":\"item\"};\n  var url = 'https://item.taobao.com/item.htm?ut_sk=1.Ya_217"
+         "&sourceType=item&id=967494320598&price=12.2&suid=5F';\n var isIOS = "
+         "false;</script></head></html>"}},
+       "https://item.taobao.com/item.htm?id=967494320598"},
+      {"https://m.tb.cn/h.5abc",
+       {{"m.tb.cn/h.5abc",
+         "<script> var url = 'https://detail.tmall.com/item.htm?id=66&ut_sk=1'; </script>"}},
+       "https://detail.tmall.com/item.htm?id=66"},
+      {"https://s.click.taobao.com/AbCd",
+       {{"s.click.taobao.com/AbCd",
+         "-> https://s.click.taobao.com/t_js?tu=https%3A%2F%2Fs.click.taobao.com%2Ft%3Fe%3Dm%253D2%26ref%3D"},
+        {"s.click.taobao.com/t?e=m%3D2", "-> https://item.taobao.com/item.htm?ali_trackid=2&id=967"}},
+       "https://item.taobao.com/item.htm?id=967"},
+      {"https://qr.1688.com/s/Ab1",
+       {{"qr.1688.com/s/Ab1",
+         "<html><body><script>var "
+         "u=\"wireless1688://ma.m.1688.com/plugin?url=https%3A%2F%2Fm.1688.com%2Foffer"
+         "%2F945020396141.html%3Fspm%3Da%26offerId%3D945020396141&amp;src=qr\";</script></body></html>"}},
+       "https://detail.1688.com/offer/945020396141.html"},
+      {"https://qr.1688.com/share.html?secret=X",
+       {{"qr.1688.com/share.html",
+         "<iframe style='display:none' src=\"wireless1688://ma.m.1688.com/offer?id=841393674653.html?offerId="
+         "841393674653&amp;amp;__zhi_token=a\"></iframe>"}},
+       "https://detail.1688.com/offer/841393674653.html"},
+      {"https://3.cn/2Abc",
+       {{"3.cn/2Abc", "-> https://item.m.jd.com/product/1007.html?utm_source=iosapp&gx=RnA"}},
+       "https://item.jd.com/1007.html"},
+      {"https://3.cn/2Abd?jkl=@x1@",
+       {{"3.cn/2Abd",
+         "<html><head><meta content=\"0; URL=https://item.m.jd.com/product/1008.html?gx=1\" "
+         "http-equiv=\"refresh\"></head></html>"}},
+       "https://item.jd.com/1008.html"},
+      {"https://3.cn/2Abe",
+       {{"3.cn/2Abe",
+         "-> https://cfe.m.jd.com/privatedomain/risk_handler/03101900/?returnurl=https%3A%2F%2Fitem.m.jd.com"
+         "%2Fproduct%2F1009.html%3Fgx%3D1&rpid=rp-1"}},
+       "https://item.jd.com/1009.html"},
+      {"https://u.jd.com/kM1",
+       {{"u.jd.com/kM1", "<script>var hrl='https://u.jd.com/jda?e=&p=AyI&a=';location.replace(hrl)</script>"},
+        {"u.jd.com/jda", "-> https://union-click.jd.com/jdc?e=&p=AyI"},
+        {"union-click.jd.com/jdc", "-> //item.jd.com/1010.html?cu=true"}},
+       "https://item.jd.com/1010.html"},
+      {"https://mobile.yangkeduo.com/goods.html?ps=Xy7",
+       {{"mobile.yangkeduo.com/goods.html",
+         "-> /goods1.html?goods_id=1012262932814&page_from=35&_oak_share_time=1"}},
+       "https://mobile.yangkeduo.com/goods1.html?goods_id=1012262932814&page_from=35&_oak_share_time=1"},
+      {"https://p.pinduoduo.com/AbC",
+       {{"p.pinduoduo.com/AbC",
+         "-> https://mobile.yangkeduo.com/duo_coupon_landing.html?goods_id=740502588926&pid=1&goods_sign=a"}},
+       "https://mobile.yangkeduo.com/goods.html?goods_id=740502588926&pid=1&goods_sign=a"},
+      {"http://xhslink.com/m/Ab1",
+       {{"xhslink.com/m/Ab1", "-> http://xhslink.com/o/9"},
+        {"xhslink.com/o/9",
+         "-> "
+         "https://www.xiaohongshu.com/discovery/item/6612aa34000000001b00c0de?xsec_token=AB-c=&type=normal"}},
+       "https://www.xiaohongshu.com/discovery/item/6612aa34000000001b00c0de?xsec_token=AB-c=&type=normal"},
+      {"https://k.youshop10.com/Ab1",
+       {{"k.youshop10.com/Ab1", "-> https://weidian.com/item.html?spider=seller&itemID=7781230000"}},
+       "https://weidian.com/item.html?itemID=7781230000"},
+      {"https://v.douyin.com/AbC/",
+       {{"v.douyin.com/AbC/",
+         "-> "
+         "https://haohuo.jinritemai.com/ecommerce/trade/detail/index.html?alkey=1&goods_detail=%7B%22title%22"
+         "%3A%22%E8%A3%99%22%7D&id=3818580136710766755"}},
+       "https://haohuo.jinritemai.com/ecommerce/trade/detail/index.html?alkey=1&goods_detail=%7B%22title%22"
+       "%3A%22%E8%A3%99%22%7D&id=3818580136710766755"},
+      {"https://a.co/d/0aB",
+       {{"a.co/d/0aB", "-> https://www.amazon.com/dp/B0966H25Z8?ref=cm_sw_r_cp"}},
+       "https://www.amazon.com/dp/B0966H25Z8?ref=cm_sw_r_cp"},
+      {"https://ebay.us/m/AbC",
+       {{"ebay.us/m/AbC", "-> https://www.ebay.com/itm/117298301199?mkcid=16"}},
+       "https://www.ebay.com/itm/117298301199?mkcid=16"},
+      {"https://a.aliexpress.com/_mAbC",
+       {{"a.aliexpress.com/_mAbC",
+         "-> "
+         "https://star.aliexpress.com/share/share.htm?redirectUrl=https%3A%2F%2Fvi.aliexpress.com%2Fitem%2F"
+         "1005006.html%3Fsrc%3Dapp&platform=AE"}},
+       "https://vi.aliexpress.com/item/1005006.html?src=app"},
+      {"https://s.click.aliexpress.com/e/_oAbC",
+       {{"s.click.aliexpress.com/e/_oAbC",
+         R"(<script>location.href="https:\/\/fr.aliexpress.com\/item\/1005007.html?aff=1"</script>)"}},
+       "https://fr.aliexpress.com/item/1005007.html?aff=1"},
+      {"https://vn.shp.ee/AbC",
+       {{"vn.shp.ee/AbC", "-> https://shopee.vn/Vay-dam-i.111.222?is_from_login=true"}},
+       "https://shopee.vn/Vay-dam-i.111.222?is_from_login=true"},
+      {"https://s.shopee.vn/"
+       "an_redir?origin_link=https%3A%2F%2Fshopee.vn%2Fproduct%2F111%2F222&affiliate_id=1",
+       {},
+       "https://shopee.vn/product/111/222"},
+      {"https://t.vip.com/AbC",
+       {{"t.vip.com/AbC", "-> https://mst.vip.com/uploadfiles/a.php?wapid=1&goodsId=34&brandId=12"}},
+       "https://detail.vip.com/detail-12-34.html"},
+  };
+  for (const auto& [link, hops, item] : cases) {
+    TestShop shop("none");
+    const SharedLink shared = follow(shop, hops, link);
+    EXPECT_EQ(shared.address, item);
+    EXPECT_EQ(shared.problem, "") << gbk_to_utf8(shared.problem);
+    EXPECT_EQ(shop.requests().size(), hops.size()) << link;
+  }
+}
+
+TEST(SharedLinks, SayWhatElseTheyLeadTo) {
+  const struct {
+    Text link;
+    std::vector<Hop> hops;
+    View problem;
+  } cases[] = {
+      {"https://m.tb.cn/h.5a",
+       {{"m.tb.cn/h.5a", "<script>var url = 'https://h5.m.goofish.com/item?id=8123&ut_sk=1';</script>"},
+        {"h5.m.goofish.com/item", "<title>闲鱼</title>"}},
+       "二手商品"},
+      {"https://qr.1688.com/s/Ab2",
+       {{"qr.1688.com/s/Ab2", "<iframe src=\"wireless1688://ma.m.1688.com/shop?memberId=b2b-22\"></iframe>"}},
+       "店铺"},
+      {"https://k.youshop10.com/Ab2",
+       {{"k.youshop10.com/Ab2", "-> https://weidian.com/?userid=12"},
+        {"weidian.com/", "<title>茶铺</title>"}},
+       "店铺"},
+      {"https://v.douyin.com/Ab2/",
+       {{"v.douyin.com/Ab2/", "-> https://www.iesdouyin.com/share/video/731/?region=CN"},
+        {"www.iesdouyin.com/share/video/731/", "<title>抖音</title><script>location.href='/home'</script>"}},
+       "视频"},
+      {"https://3.cn/2Ab", {{"3.cn/2Ab", "<title>京东</title>"}}, "已失效"},
+      {"https://3.cn/404", {}, "已失效"},
+      {"https://u.jd.com/Ab",
+       {{"u.jd.com/Ab", "-> https://passport.jd.com/new/login.aspx?ReturnUrl=a"}},
+       "要求登录或验证"},
+      {"https://a.co/d/1", {{"a.co/d/1", "-> /d/2"}, {"a.co/d/2", "-> /d/1"}}, "要求登录或验证"},
+  };
+  for (const auto& [link, hops, problem] : cases) {
+    TestShop shop("none");
+    const SharedLink shared = follow(shop, hops, link);
+    EXPECT_TRUE(contains(shared.problem, problem)) << link << gbk_to_utf8(shared.problem);
+    EXPECT_EQ(shop.requests().size(), std::max<std::size_t>(hops.size(), 1)) << link;
+  }
+}

@@ -1,0 +1,143 @@
+#include "visit/shared_links.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "platform/browser/pages.h"
+#include "toolkit/encoding.h"
+#include "toolkit/item_links.h"
+#include "toolkit/json.h"
+#include "visit/alibaba.h"
+
+namespace {
+
+constexpr View phone_agent =
+    "User-Agent: Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) "
+    "Chrome/114.0.0.0 Mobile Safari/537.36";
+
+// Of the links that the shops' apps share, with any name in front. "s.shopee" has one host for each country.
+constexpr View hosts[] = {"m.tb.cn",
+                          "e.tb.cn",
+                          "s.click.taobao.com",
+                          "qr.1688.com",
+                          "3.cn",
+                          "u.jd.com",
+                          "xhslink.com",
+                          "p.pinduoduo.com",
+                          "v.douyin.com",
+                          "mobile.yangkeduo.com",
+                          "k.weidian.com",
+                          "k.koudai.com",
+                          "k.youshop10.com",
+                          "j.youzan.com",
+                          "mobile.pinduoduo.com",
+                          "a.co",
+                          "amzn.to",
+                          "amzn.eu",
+                          "amzn.asia",
+                          "a.aliexpress.com",
+                          "ebay.us",
+                          "shp.ee",
+                          "shope.ee",
+                          "s.shopee",
+                          "s.click.aliexpress.com",
+                          "t.vip.com",
+                          "sugs.suning.com"};
+
+bool is_of_app(View address) {
+  const Text host = "." + host_of(address) + ".";
+  return std::ranges::any_of(hosts, [&](View known) { return contains(host, "." + Text(known) + "."); });
+}
+
+// What links lead to when it is no item.
+constexpr std::pair<View, View> other_pages[] = {
+    {"goofish.com", "二手商品"}, {"/video/", "视频"},   {"/note/", "图文笔记"},
+    {"/user/", "用户主页"},      {"shop", "店铺"},      {"store", "店铺"},
+    {"userid=", "店铺"},         {"memberId=", "店铺"}, {"", "活动或其他页面"}};
+
+Text no_item(View address) {
+  const auto page = std::ranges::find_if(other_pages, [&](const auto& known) {
+    return known.first.empty() || contains(address, known.first, Case::any);
+  });
+  return "这个链接打开的是" + Text(page->second) + "，不是商品，链接已保留！";
+}
+
+// Some addresses only lead to another one, which their query holds.
+Text address_inside(View address) {
+  for (const View name : {"url", "tu", "redirectUrl", "returnurl", "origin_link", "from"})
+    if (const Text inner = url_decode(value_in(address, name)); begins_with(inner, "http")) return inner;
+  return {};
+}
+
+Text up_to_quote(View text) {
+  return Text(text.substr(0, text.find_first_of("\"'<> \t\r\n")));
+}
+
+// Where a page goes on to by itself: into the app, by a script, or by `<meta http-equiv="refresh">`.
+Text address_in(View page) {
+  const std::size_t app = find(page, "wireless1688://");
+  if (app != View::npos) return decode_entities(decode_entities(up_to_quote(page.substr(app))));
+  for (const View mark : {"var url", "var hrl", "location.href", "location.replace", ";url", "; url"})
+    for (std::size_t at = 0; (at = find(page, mark, at, Case::any)) != View::npos;) {
+      at += mark.size();
+      const View value = page.substr(std::min(page.find_first_not_of(" =(\"'", at), page.size()));
+      if (Text address = json_unescape(up_to_quote(value)); contains(address, "/")) return address;
+    }
+  return {};
+}
+
+Text next_address(const Answer& answer, const Text& address) {
+  const bool may_go_on = answer.leads_to.empty() && answer.ok() && is_of_app(address);
+  const Text next = may_go_on ? address_in(page_bytes_to_text(answer.body, answer.type)) : answer.leads_to;
+  const Text whole = complete_address(address, next);
+  return whole.empty() ? next : whole;  // into the app
+}
+
+constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！";
+
+// Of an answer that leads no further.
+Text why_it_ends(const Answer& answer, const Text& address) {
+  if (answer.ok() && !is_of_app(address)) return no_item(address);
+  if (answer.gone() || (answer.ok() && !asks_for_login(answer))) return "这个分享链接已失效，链接已保留！";
+  const bool refused = answer.status > 0 && answer.status < 500;
+  return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
+}
+
+Answer ask(Http& http, const std::stop_token& stop, const Text& address, const Text& page) {
+  Request request{.url = address, .headers = {Text(phone_agent)}, .page = page, .follows = false};
+  if (!page.empty()) request.headers.push_back("Referer: " + page);
+  const Answer answer = http.send(request, stop);
+  return answer.status == 0 || answer.status >= 500 ? http.send(request, stop) : answer;
+}
+
+SharedLink follow(Http& http, const std::stop_token& stop, Text address) {
+  Text page;
+  for (std::set<Text> asked; !is_item_link(address);) {
+    constexpr std::size_t most = 10;
+    Text next = address_inside(address);
+    if (next.empty()) {
+      if (!begins_with(address, "http") || asked.size() == most) return {address, no_item(address)};
+      if (is_login_address(address) || !asked.insert(address).second) return {address, Text(behind_wall)};
+      const Answer answer = ask(http, stop, address, page);
+      next = next_address(answer, address);
+      if (next.empty()) return {address, why_it_ends(answer, address)};
+    }
+    page = std::exchange(address, next);
+  }
+  if (!begins_with(address, "http")) address.replace(0, address.find(':'), "https");
+  return {plain_link(address)};
+}
+
+}  // namespace
+
+bool is_shared_link(View link) {
+  return is_of_app(link) && !is_item_link(link);
+}
+
+SharedLink follow_shared_link(Http& http, const std::stop_token& stop, View link) {
+  SharedLink found = follow(http, stop, Text(link));
+  // Pinduoduo's is the item's own page, where the user can sign in.
+  const bool is_page = contains(link, "yangkeduo.com/goods") && found.problem == behind_wall;
+  return is_page ? SharedLink{Text(link)} : found;
+}

@@ -1,0 +1,12 @@
+#pragma once
+// Links that people share from their phones: short ones, which lead to an item over some other addresses.
+#include "platform/http.h"
+
+bool is_shared_link(View link);
+
+struct SharedLink {
+  Text address{};  // the item's link for computers; without an item the last one that was met
+  Text problem{};  // "": there is an item; else what the user should know
+};
+// Asks each address once, until one names an item: what lies behind that may be a login.
+SharedLink follow_shared_link(Http&, const std::stop_token&, View link);
