@@ -51,6 +51,15 @@ TEST(PageShops, AliexpressMakesSureThatSomebodySitsThere) {
   expect_item_from_browser(shops() / "aliexpress_today/expected.txt", "&check=1", true);
 }
 
+TEST(PageShops, JdMakesSureThatSomebodySitsThere) {
+  const Text item = "item.jd.com/100071.html", check = "cfe.m.jd.com/privatedomain/risk_handler/03101900/";
+  for (int i = 0; i < 2; ++i)  // the program, then its browser
+    shop().once(item, {.status = 302, .headers = {"Location: https://" + check + "?returnurl=x"}});
+  shop().page(check,
+              "<meta charset=utf-8><title>京东验证</title><a autofocus href=//" + item + ">快速验证</a>");
+  expect_item_from_browser(shops() / "jd_today/expected.txt", "", true);
+}
+
 TEST(PageShops, AlibabaWantsALogin) {
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }
