@@ -68,19 +68,23 @@ Text shown_description(Item& item, const Text& address) {
 }
 
 // Newer pages name a page that names the shop's file.
-Text newer_description(Item& item, const Text& address) {
-  if (address.empty()) return description_in_parts(ask_description(item, ""));
+Text file_of_description(Item& item, const Text& address) {
   const Text path = url_decode(piece(replace(address, "?", "&"), "&f=", "&"));
-  const Text file = "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" +
-                    replace(path, "desc/", "") + "?var=desc";
-  const Text& told = item.ask(file, {"var desc"}, Lacking::is_fine);
+  return "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" + replace(path, "desc/", "") +
+         "?var=desc";
+}
+
+Text newer_description(Item& item, const ScriptedItem& shown) {
+  const Text& address = shown.description;
+  const Text told =
+      address.empty() ? Text{} : item.ask(file_of_description(item, address), {"var desc"}, Lacking::is_fine);
   Text html = description_in(told);
   if (!html.empty()) return html;
   const Text& answer = ask_description(item, "");
   html = description_in_parts(answer);
   const bool is_all = is_answered(answer) && !contains_any(answer, {"//", "\\/\\/"});
-  if (!html.empty() || !told.empty() || is_all) return html;
-  html = shown_description(item, address);
+  if (!html.empty() || !told.empty() || is_all || shown.restricted) return html;
+  if (!address.empty()) html = shown_description(item, address);
   if (html.empty()) item.lacks_for_now("没有取到商品描述。");
   return html;
 }
@@ -121,7 +125,7 @@ Text description_in(View answer) {
 }
 
 Text whole_description(Item& item) {
-  if (const auto scripted = scripted_item(item.page)) return newer_description(item, scripted->description);
+  if (const auto scripted = scripted_item(item.page)) return newer_description(item, *scripted);
   const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
   Text whole;
   for (const auto& [address, html] : description_sources(item.page + aliexpress_details(item),

@@ -231,8 +231,11 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
     }
     Text page;
   };
-  for (const bool shown : {true, false}) {
+  const Text page =
+      utf8_to_gbk(read_file(shops() / "taobao_today/item.taobao.com/item.htm?id=680012").value());
+  for (const auto& [named, shown] : {std::pair{true, true}, {true, false}, {false, false}}) {
     TestShop shop("taobao_today");
+    if (!named) shop.page(newer_link, replace(page, "pcADescUrl", "itemUrl"));
     shop.answer("itemcdn.tmall.com/desc/icoss!0680012!120", {.status = 404});
     shop.page("h5api.m.taobao.com/h5/mtop.taobao.detail.getdesc/7.0/",
               R"({"ret":["FAIL_SYS_SESSION_EXPIRED"],"data":{}})");
@@ -252,7 +255,8 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
 
 TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
   const Text link = "https://detail.tmall.com/item.htm?id=680066";
-  const Text page = to_text(read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value());
+  const Text page =
+      utf8_to_gbk(read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value());
   const Text limited =
       rewritten(page, {{"pcADescUrl", "itemUrl"},
                        {"\"extensionInfoVO\"", "\"x\""},
