@@ -8,26 +8,43 @@
 
 namespace {
 
-bool is_login_or_check(View page) {
-  const bool names_one = contains_any(page, {"<title>登录</title>", "psnl_verification"});
-  return json_value(page, "needLogin") == "true" || (names_one && json_value(page, "goodsName").empty());
+Request asked_by_phone(const Text& address) {
+  return {.url = address, .headers = {Text(phone_agent)}};
 }
 
-PageRequest page_after_login(Item& item) {
+// The browser puts what the scripts hold behind the page.
+Text item_data(View page) {
+  constexpr View mark = "window.rawData";
+  const std::size_t at = find_last(page, Text(mark) + "={");
+  return piece(page.substr(at == View::npos ? 0 : at), mark, "</script>");
+}
+
+// A text or a call in place of values: only the page's own scripts can read it.
+bool is_scrambled(View page) {
+  const Text data = item_data(page);
+  return contains_any(before(data, "{"), {"\"", "'", "("}) || contains(data, "\"goods\":\"");
+}
+
+bool needs_browser(View page) {
+  const bool names_check = contains_any(page, {"<title>登录</title>", "psnl_verification"});
+  return json_value(page, "needLogin") == "true" || is_scrambled(page) ||
+         (names_check && json_value(page, "goodsName").empty());
+}
+
+PageRequest page_in_browser(Item& item) {
   const auto is_in = [](View page) {  // also where the item is gone
-    const bool lets_in = json_value(page, "needLogin") == "false" && contains(page, "\"goods\":");
-    return lets_in || !json_value(page, "goodsName").empty();
+    const Text data = item_data(page);
+    const bool lets_in = json_value(data, "needLogin") == "false" && contains(data, "\"goods\":");
+    return !is_scrambled(page) && (lets_in || !json_value(data, "goodsName").empty());
   };
-  return {item.link, {.ready = is_in, .hint = "请登录拼多多"}};
-}
-
-Text item_data(const Item& item) {
-  return piece(item.page, "window.rawData", "</script>");
+  return {item.link, {.ready = is_in, .hint = "请登录拼多多", .for_phones = true, .script_value = "rawData"}};
 }
 
 void read_page(Item& item) {
-  item.title = json_value(json_value(item_data(item), "goods"), "goodsName");  // others may stand around it
-  if (item.id.empty()) item.id = json_value(item_data(item), "goodsID");  // links that users share lack it
+  item.title =
+      json_value(json_value(item_data(item.page), "goods"), "goodsName");  // others may stand around it
+  if (item.id.empty())
+    item.id = json_value(item_data(item.page), "goodsID");  // links that users share lack it
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;
   const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
@@ -53,7 +70,7 @@ std::vector<Video> main_videos(Item& item) {
 
 // The page has one list for each kind, in its own order.
 std::vector<RemotePicture> page_gallery(const Item& item, View name) {
-  return pictures_at(json_values(json_value(item_data(item), name), "url"));
+  return pictures_at(json_values(json_value(item_data(item.page), name), "url"));
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
@@ -76,7 +93,7 @@ Text joined(const std::vector<Text>& values) {
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   std::map<Text, Text> known;
-  for (const Text& sku : json_items("[{" + piece(item_data(item), "\"skus\":[{", ""))) {
+  for (const Text& sku : json_items("[{" + piece(item_data(item.page), "\"skus\":[{", ""))) {
     const Text values = joined(json_values(sku, "spec_value"));
     const Text name = values.empty() ? "默认" : values;
     colours.push_back({known.emplace(name, json_value(sku, "thumbUrl")).first->second, name});
@@ -86,7 +103,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 Text description(Item& item) {
   auto list = page_gallery(item, "detailGallery");
-  for (const Text& older : {item.value("gallery"), item_data(item)})
+  for (const Text& older : {item.value("gallery"), item_data(item.page)})
     if (list.empty()) {
       list = entries_of(older, "2");
       std::ranges::reverse(list);
@@ -124,7 +141,7 @@ std::vector<Review> review_page(Item& item, int number) {
   const Text address = "//" + item.host("reviews", "apiv3.yangkeduo.com") + "/reviews/" + item.id +
                        "/list?page=" + std::to_string(number) + "&size=20&picture=" + (all ? "0" : "1");
   std::vector<Review> reviews;
-  for (const Text& record : json_items(json_value(item.ask(address, {"\"data\":["}), "data")))
+  for (const Text& record : json_items(json_value(item.ask(asked_by_phone(address), {"\"data\":["}), "data")))
     reviews.push_back(read_review(record));
   return reviews;
 }
@@ -134,10 +151,11 @@ std::vector<Review> review_page(Item& item, int number) {
 extern const Site download_pinduoduo_item{
     .key = "pinduoduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
-    .page = {.marker = "url\":\"",
+    .page = {.request = [](Item& item) { return asked_by_phone(item.link); },
+             .marker = "url\":\"",
              .second_marker = "rawData",
-             .browser = page_after_login,
-             .wall = is_login_or_check,
+             .browser = page_in_browser,
+             .wall = needs_browser,
              .relay = true},
     .read_page = read_page,
     .main_videos = main_videos,

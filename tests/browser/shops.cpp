@@ -80,6 +80,10 @@ TEST(PageShops, PinduoduoWantsALogin) {
   expect_item_from_browser(shops() / "pinduoduo_today/expected_in_browser.txt", "", true);
 }
 
+TEST(PageShops, PinduoduoPagesAreReadAsTheirScriptsDo) {
+  expect_item_from_browser(shops() / "pinduoduo_scrambled/expected_in_browser.txt", "", false);
+}
+
 TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
   expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);
