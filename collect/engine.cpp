@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "toolkit/html.h"
 #include "visit/helpful_user.h"
 
 namespace {
@@ -25,8 +26,21 @@ struct ListPage {
 };
 
 bool shows_nothing(const CrawlRoute& way, View page) {
+  // Scripts know the words for an empty list before they show one.
+  const Text shown = way.browser && way.browser->scrolls ? remove_scripts(page) : Text(page);
   return std::ranges::any_of(way.nothing_more,
-                             [&](View mark) { return !mark.empty() && contains(page, mark); });
+                             [&](View mark) { return !mark.empty() && contains(shown, mark); });
+}
+
+// Whether this is a page of the list. `links` are those that it has.
+bool read_list(Crawl& crawl, const CrawlRoute& way, int number, View page, std::vector<Text>& links) {
+  links = way.links(crawl, page);
+  const int pages = way.pages ? way.pages(page) : 0;
+  crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
+  if (!links.empty()) return true;
+  const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, page);
+  // Shops count a few items that they don't show, so the last page may be empty. Searches count far more.
+  return is_of_the_list && (way.browser || number >= crawl.pages);
 }
 
 // Where a site has nothing but a login to lead its visitors to.
@@ -35,24 +49,30 @@ const PageRequest login{
 
 ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int number) {
   ListPage page;
-  const auto is_one = [&](View text) {
-    page.links = way.links(crawl, text);
-    const int pages = way.pages ? way.pages(text) : 0;
-    crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
-    const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, text);
-    // Lists also count a few items that they don't show: so only their last page may be empty.
-    return !page.links.empty() || (is_of_the_list && number >= crawl.pages);
-  };
   Gate gate{.stands = [](View) { return false; }, .show = [](View) { return login; }};
   if (way.check)
     gate = {.stands = [&](View text) { return !way.check(crawl, text).address.empty(); },
             .show = [&](View text) { return way.check(crawl, text); }};
-  crawl.asked = request.url;
-  Reading reading = crawl.read(request, is_one, gate);
+  Reading reading = crawl.read(
+      request, [&](View text) { return read_list(crawl, way, number, text, page.links); }, gate);
   crawl.note(reading.answer);
   page.failed = reading.text.empty();
   if (!page.failed) crawl.latest = std::move(reading.text);
-  if (!page.failed && page.links.empty()) crawl.problem = "这里没有宝贝！";
+  return page;
+}
+
+ListPage ask_browser(Crawl& crawl, const CrawlRoute& way, const Text& address, int number) {
+  ListPage page;
+  PageRequest request{address, *way.browser};
+  request.profile.ready = [&](View text) { return read_list(crawl, way, number, text, page.links); };
+  if (!request.profile.pager.next.empty()) {
+    request.number = number;
+    request.profile.pager.items = [&](View text) { return way.links(crawl, text); };
+  }
+  const BrowserPage::End end = crawl.browser(request).end;
+  if (end != BrowserPage::End::ready) page.links.clear();
+  page.failed = end != BrowserPage::End::ready && end != BrowserPage::End::no_such_page;
+  crawl.no_answer = end == BrowserPage::End::unreachable;
   return page;
 }
 
@@ -61,8 +81,12 @@ ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
   ListPage page;
   for (int i = 0; i < (way.instead ? 2 : 1); ++i) {
     const Request request = way.page(crawl, part);
-    if (!request.url.empty()) page = ask(crawl, way, request, number);
-    if (!request.url.empty() && !page.failed) break;
+    crawl.asked = request.url;
+    if (!request.url.empty()) {
+      page = way.browser ? ask_browser(crawl, way, request.url, number) : ask(crawl, way, request, number);
+      if (!page.failed && page.links.empty()) crawl.problem = "这里没有宝贝！";
+      if (!page.failed) break;
+    }
     if (way.instead) std::swap(way.page, way.instead);
   }
   return page;

@@ -135,7 +135,7 @@ constexpr CrawlRoute mobile_category{
                      std::to_string(number) + ".htm");
     },
     .pages = [](View page) { return pages_behind(page, {"page-num"}); },
-    .links = jd_items,
+    .links = [](Crawl& crawl, View page) { return links_of(crawl, jd_item, item_ids(page)); },
     .wanted = is_new_jd_item,
     .pause = by_seconds};
 
@@ -144,10 +144,6 @@ constexpr CrawlRoute mobile_category{
 Text jd_item(const Crawl& crawl, View id) {
   return "http://" + crawl.host("jd.item", is_abroad(crawl) ? "item.jd.hk" : "item.jd.com") + "/" + Text(id) +
          ".html";
-}
-
-std::vector<Text> jd_items(Crawl& crawl, View page) {
-  return links_of(crawl, jd_item, item_ids(page));
 }
 
 Text jd_visitor(const Crawl& crawl) {

@@ -3,7 +3,6 @@
 #include "collect/route.h"
 
 Text jd_item(const Crawl&, View id);
-std::vector<Text> jd_items(Crawl&, View page);
 Text jd_visitor(const Crawl&);  // cookies without which its shops show nothing
 // Of an item in several colours, which are items of their own there, only the first one is wanted.
 bool is_new_jd_item(Crawl&, const Text& link);

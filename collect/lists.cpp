@@ -1,21 +1,10 @@
 // Pages of searches, categories and articles that the user found himself.
 #include <algorithm>
 
-#include "collect/jd.h"
 #include "collect/routes.h"
 #include "collect/taobao.h"
 
 namespace {
-
-constexpr int jd_half_page = 30;
-
-// JD shows half a page, and asks for the other half when the reader gets there.
-Request jd_search_page(Crawl& crawl, int half) {
-  const Text done = std::to_string(half * jd_half_page);
-  const Text list = without_values(crawl.wish.address, {"page", "s", "pos", "click", "scrolling"});
-  return {.url = joined(list, "s=" + std::to_string(half * jd_half_page + 1) + "&scrolling=y&pos=" + done +
-                                  "&page=" + std::to_string(half))};
-}
 
 bool find_affiliate_list(Crawl& crawl) {
   const Text& address = crawl.wish.address;
@@ -71,14 +60,6 @@ Request address_itself(Crawl& crawl, int) {
 }
 
 }  // namespace
-
-const CrawlRoute collect_taobao_search_links{
-    .page = address_itself, .check = taobao_check, .links = [](Crawl& crawl, View page) {
-      return links_of(crawl, taobao_item, numbers_behind(page, "\"nid\""));
-    }};
-
-const CrawlRoute collect_jd_search_links{
-    .page = jd_search_page, .parts = 2, .nothing_more = {"没有找到"}, .links = jd_items};
 
 const CrawlRoute collect_taobao_affiliate_links{
     .prepare = find_affiliate_list,

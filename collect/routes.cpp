@@ -68,16 +68,13 @@ constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
                          {".eelly.", &collect_eelly_store_links, home},
                          {".1688.com", &crawl_1688_shop, home}};
 
-constexpr Way lists[] = {{".tmall.", &collect_taobao_shop_list_links},
-                         {"//s.taobao.com", &collect_taobao_search_links},
-                         {".taobao.com", &collect_taobao_shop_list_links},
-                         {".jiyoujia.com", &collect_taobao_shop_list_links},
-                         {"//search.jd.", &collect_jd_search_links, jd_search},
-                         {"alimama.com/promo/", &collect_taobao_affiliate_links},
-                         {"sfbest.com/", &collect_sfbest_category_links},
-                         {"//temai.snssdk.com/", &collect_toutiao_article_links},
-                         {".dhgate.com", &collect_dhgate_list_links},
-                         {".1688.com", &collect_1688_list_links}};
+constexpr Way lists[] = {
+    {".tmall.", &collect_taobao_shop_list_links},     {"//s.taobao.com", &search_taobao_keyword},
+    {".taobao.com", &collect_taobao_shop_list_links}, {".jiyoujia.com", &collect_taobao_shop_list_links},
+    {"//search.jd.", &search_jd_keyword, jd_search},  {"alimama.com/promo/", &collect_taobao_affiliate_links},
+    {"sfbest.com/", &collect_sfbest_category_links},  {"//temai.snssdk.com/", &collect_toutiao_article_links},
+    {".dhgate.com", &collect_dhgate_list_links},      {"//category.vip.com/suggest.php", &search_vip_keyword},
+    {"//s.1688.com", &search_1688_keyword},           {".1688.com", &collect_1688_list_links}};
 
 constexpr Way categories[] = {
     {".tmall.", &collect_tmall_category},     {".taobao.", &collect_taobao_category},

@@ -14,14 +14,12 @@ extern const CrawlRoute collect_eelly_store_links;
 // Pages with lists.
 extern const CrawlRoute collect_taobao_shop_list_links;  // Tmall's and Jiyoujia's, too
 extern const CrawlRoute collect_1688_list_links;
-extern const CrawlRoute collect_taobao_search_links;
-extern const CrawlRoute collect_jd_search_links;
 extern const CrawlRoute collect_taobao_affiliate_links;
 extern const CrawlRoute collect_sfbest_category_links;
 extern const CrawlRoute collect_toutiao_article_links;
 extern const CrawlRoute collect_dhgate_list_links;
 
-// Searches for keywords.
+// Searches for keywords; most take the address of one, too.
 extern const CrawlRoute search_taobao_keyword;
 extern const CrawlRoute search_tmall_keyword;
 extern const CrawlRoute search_1688_keyword;

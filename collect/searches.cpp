@@ -1,49 +1,107 @@
-// Searches for keywords.
+// Searches, for words or as the user pasted their address. The large sites show them only in a browser, and
+// most of them only to who is signed in.
 #include "collect/jd.h"
 #include "collect/routes.h"
 #include "collect/taobao.h"
+#include "toolkit/json.h"
+#include "visit/alibaba.h"
 
 namespace {
+
+bool asks_user(View page) {
+  return asks_alibaba_user(page) || json_value(page, "hasLogin") == "false" ||
+         contains_any(piece(page, "<title>", "</title>"), {"验证", "登录"});
+}
+
+const PageProfile long_page{.needs_user = asks_user,
+                            .hint = "请登录或完成验证，宝贝显示后本窗口会自动关闭",
+                            .scrolls = true,
+                            .reloads = 1};
+
+// For lists whose pages all have one address.
+const PageProfile page_with_button = [] {
+  PageProfile page = long_page;
+  page.pager.next = "下一页";
+  return page;
+}();
+
+constexpr std::array<View, 2> nothing_found{"没有找到", "没找到"};
+
+// What the user pasted, or else the search for his words.
+Text search_at(const Crawl& crawl, View role, View host, const Text& search) {
+  return crawl.wish.address.empty() ? "https://" + crawl.host(role, host) + search : crawl.wish.address;
+}
 
 Text utf8_keyword(const Crawl& crawl) {
   return url_encode(gbk_to_utf8(crawl.wish.keyword));
 }
 
-// Both sites are searched through the one for affiliates.
-template <int user_type>
-Request affiliate_page(Crawl& crawl, int number) {
-  return {.url = "https://" + crawl.host("alimama.search", "pub.alimama.com") + "/items/search.json?q=" +
-                 percent_encode(gbk_to_utf8(crawl.wish.keyword)) + "&userType=" + std::to_string(user_type) +
-                 "&queryType=" + crawl.order + "&perPageSize=50&toPage=" + std::to_string(number)};
+Request page_of_taobao(Crawl& crawl, int number) {
+  const Text search =
+      search_at(crawl, "taobao.search", "s.taobao.com", "/search?q=" + utf8_keyword(crawl) + crawl.order);
+  return {.url = with_value(search, "page", std::to_string(number))};
 }
 
-constexpr CrawlRoute affiliate_search(Request (*page)(Crawl&, int)) {
-  return {.orders = {.usual = "0", .sales = "9", .popular = "2", .dearest = "3", .cheapest = "4"},
-          .page = page,
-          .check = taobao_check,
-          .nothing_more = {"pageList"},
-          .links = taobao_items};
+constexpr CrawlRoute search_on_taobao(const Orders& orders) {
+  return {
+      .orders = orders,
+      .page = page_of_taobao,
+      .browser = &long_page,
+      .pages =
+          [](View page) {  // "1/100", each in a tag of its own
+            const Text pager = piece(page, "next-pagination-display", "</div>");
+            return page_number(piece(strip_html_to_text("<i" + pager), "/", ""));
+          },
+      .nothing_more = nothing_found,
+      .links = [](Crawl& crawl,
+                  View page) { return links_of(crawl, taobao_item, numbers_behind(page, "id=\"item_id_")); }};
 }
 
 Request page_of_1688(Crawl& crawl, int number) {
-  return {.url = "https://" + crawl.host("1688.search", "s.1688.com") +
-                 "/selloffer/rpc_async_render.jsonp?keywords=" + url_encode(crawl.wish.keyword) +
-                 "&startIndex=0&earseDirect=false&n=y&pageSize=60&rpcflag=new&async=true"
-                 "&templateConfigName=marketOfferresult&enableAsync=true&qrwRedirectEnabled=false"
-                 "&button_click=top&asyncCount=0&_pageName_=market&offset=0&uniqfield=pic_tag_id&sortType=" +
-                 crawl.order + "&beginPage=" + std::to_string(number)};
+  const Text search =
+      search_at(crawl, "1688.search", "s.1688.com",
+                "/selloffer/offer_search.htm?keywords=" + url_encode(crawl.wish.keyword) + crawl.order);
+  return {.url = with_value(search, "beginPage", std::to_string(number))};
 }
 
-// JD counts half pages, and asks for every second one.
-Request page_of_jd(Crawl& crawl, int half) {
-  const Text keyword = utf8_keyword(crawl), now = std::to_string(current_time_millis());
-  return {.url = "https://" + crawl.host("jd.search", "search-x.jd.com") + "/Search?callback=jQuery" +
-                 random_digit_string(6) + "&area=1&enc=utf-8&keyword=" + keyword +
-                 "&adType=7&ad_ids=291%3A19&xtest=new_search&_=" + now +
-                 "&page=" + std::to_string(2 * half - 1),
-          .headers = {"Referer: https://" + crawl.host("jd.search_pages", "search.jd.com") +
-                      "/Search?keyword=" + keyword + "&enc=utf-8&qrst=1&rt=1&stop=1&vt=2&stock=1&psort=" +
-                      crawl.order + "&click=0&page=" + std::to_string(half)}};
+// "detail.1688.com/offer/610.html", "detail.m.1688.com/page/index.html?offerId=610"
+std::vector<Text> offers(Crawl& crawl, View page) {
+  std::vector<Text> ids;
+  for (const Text& address : entries(page, "//detail.", "\"")) {
+    Text id = number_behind(address, "1688.com/offer/");
+    if (id.empty()) id = number_behind(address, "offerId=");
+    if (!id.empty()) ids.push_back(std::move(id));
+  }
+  return links_of(crawl, offer_on_1688, ids);
+}
+
+Request page_of_jd(Crawl& crawl, int) {
+  const Text search = search_at(crawl, "jd.search", "search.jd.com",
+                                "/Search?keyword=" + utf8_keyword(crawl) + "&enc=utf-8" + crawl.order);
+  return {.url = without_values(search, {"page", "s", "pos", "click", "scrolling"})};
+}
+
+std::vector<Text> goods_on_jd(Crawl& crawl, View page) {
+  std::vector<Text> ids;
+  for (const Text& tag : entries(page, "<", ">"))
+    if (contains(tag, "plugin_goodsCardWrapper")) ids.push_back(number_behind(tag, "data-sku"));
+  std::erase(ids, "");
+  return links_of(crawl, jd_item, ids);
+}
+
+Request page_of_vip(Crawl& crawl, int) {
+  return {.url = search_at(crawl, "vip.search", "category.vip.com",
+                           "/suggest.php?keyword=" + utf8_keyword(crawl) + crawl.order)};
+}
+
+// "detail.vip.com/detail-77-5200.html"
+std::vector<Text> products_on_vip(Crawl& crawl, View page) {
+  std::vector<Text> links;
+  for (const Text& name : entries(page, "/detail", ".html")) {
+    const Text brand = number_behind(name, "-"), id = number_behind(name, brand + "-");
+    if (!brand.empty() && !id.empty()) links.push_back(vip_item(crawl, brand, id));
+  }
+  return links;
 }
 
 Request page_of_pfhoo(Crawl& crawl, int number) {
@@ -55,28 +113,17 @@ Text pfhoo_item(const Crawl& crawl, View id) {
   return "http://" + crawl.host("pfhoo.search", "www.pfhoo.com") + "/p/" + Text(id) + ".html";
 }
 
-Request page_of_vip(Crawl& crawl, int number) {
-  return {.url = "https://" + crawl.host("vip.search", "category.vip.com") +
-                 "/suggest.php?keyword=" + utf8_keyword(crawl) +
-                 "&count=100&suggestType=brand&orderId=" + crawl.order + "&page=" + std::to_string(number)};
-}
+// It names the items of its first page only, in a script. What scrolling adds has no links.
+const PageProfile page_of_phone{.needs_user = asks_user,
+                                .hint = long_page.hint,
+                                .for_phones = true,
+                                .script_value = "rawData",
+                                .reloads = 1};
 
-std::vector<Text> vip_products(Crawl& crawl, View answer) {
-  std::vector<Text> links;
-  for (const Text& product : json_items(json_value(answer, "products"))) {
-    const Text brand = json_value(product, "brand_id"), id = json_value(product, "product_id");
-    if (!brand.empty() && !id.empty()) links.push_back(vip_item(crawl, brand, id));
-  }
-  return links;
-}
-
-// It shows no second page.
 Request page_of_pinduoduo(Crawl& crawl, int number) {
   if (number > 1) return {};
-  return {.url = "http://" + crawl.host("pinduoduo.search", "mobile.yangkeduo.com") +
-                 "/search_result.html?search_key=" + percent_encode(gbk_to_utf8(crawl.wish.keyword)) +
-                 "&search_src=new&search_met=btn_sort&search_met_track=manual&refer_page_name=search" +
-                 crawl.order};
+  return {.url = "https://" + crawl.host("pinduoduo.search", "mobile.yangkeduo.com") +
+                 "/search_result.html?search_key=" + utf8_keyword(crawl) + crawl.order};
 }
 
 Text pinduoduo_item(const Crawl& crawl, View id) {
@@ -86,43 +133,50 @@ Text pinduoduo_item(const Crawl& crawl, View id) {
 
 }  // namespace
 
-const CrawlRoute search_taobao_keyword = affiliate_search(affiliate_page<0>);
-const CrawlRoute search_tmall_keyword = affiliate_search(affiliate_page<1>);
-const CrawlRoute search_1688_keyword{
-    .orders = {.usual = "normal",
-               .sales = "va_rmdarkgmv30",
-               .popular = "va_rmdarkgmv30",
-               .dearest = "price",
-               .cheapest = "price"},
-    .page = page_of_1688,
-    .nothing_more = {"\"offerResult\""},
-    .links = [](Crawl& crawl, View answer) {
-      return links_of(crawl, offer_on_1688, numbers_behind(replace(answer, "\\/", "/"), "/offer/"));
-    }};
-const CrawlRoute search_jd_keyword{.orders = {.sales = "3", .popular = "4", .dearest = "1", .cheapest = "2"},
-                                   .page = page_of_jd,
-                                   .parts = 2,
-                                   .nothing_more = {"\"291\":[]"},
-                                   .links = [](Crawl& crawl, View answer) {
-                                     return links_of(crawl, jd_item, numbers_behind(answer, "spu_id"));
-                                   }};
+const CrawlRoute search_taobao_keyword = search_on_taobao(
+    {.sales = "&sort=_sale", .popular = "&sort=_ratesum", .dearest = "&sort=_bid", .cheapest = "&sort=bid"});
+const CrawlRoute search_tmall_keyword = search_on_taobao({.usual = "&tab=mall",
+                                                          .sales = "&tab=mall&sort=_sale",
+                                                          .popular = "&tab=mall&sort=_ratesum",
+                                                          .dearest = "&tab=mall&sort=_bid",
+                                                          .cheapest = "&tab=mall&sort=bid"});
+const CrawlRoute search_1688_keyword{.orders = {.sales = "&sortType=va_rmdarkgmv30",
+                                                .popular = "&sortType=va_rmdarkgmv30",
+                                                .dearest = "&sortType=price",
+                                                .cheapest = "&sortType=price"},
+                                     .page = page_of_1688,
+                                     .browser = &long_page,
+                                     .nothing_more = nothing_found,
+                                     .links = offers};
+const CrawlRoute search_jd_keyword{
+    .orders = {.sales = "&psort=3", .popular = "&psort=4", .dearest = "&psort=1", .cheapest = "&psort=2"},
+    .page = page_of_jd,
+    .browser = &page_with_button,
+    .nothing_more = nothing_found,
+    .links = goods_on_jd};
+const CrawlRoute search_vip_keyword{.orders = {.sales = "&orderId=4",
+                                               .popular = "&orderId=3",
+                                               .dearest = "&orderId=2",
+                                               .cheapest = "&orderId=1"},
+                                    .page = page_of_vip,
+                                    .browser = &page_with_button,
+                                    .nothing_more = nothing_found,
+                                    .links = products_on_vip};
 const CrawlRoute search_pfhoo_keyword{
     .orders = {.sales = "&sort=4", .popular = "&sort=5", .dearest = "&sort=7", .cheapest = "&sort=8"},
     .page = page_of_pfhoo,
     .links = [](Crawl& crawl, View page) {
       return links_of(crawl, pfhoo_item, numbers_behind(page, "id=\"pro_"));
     }};
-const CrawlRoute search_vip_keyword{
-    .orders = {.usual = "0", .sales = "4", .popular = "3", .dearest = "2", .cheapest = "1"},
-    .page = page_of_vip,
-    .nothing_more = {"\"products\""},
-    .links = vip_products};
 const CrawlRoute search_pinduoduo_keyword{.orders = {.sales = "&sort=_sales",
                                                      .popular = "&sort=_credit",
                                                      .dearest = "&sort=_price",
                                                      .cheapest = "&sort=price"},
                                           .page = page_of_pinduoduo,
+                                          .browser = &page_of_phone,
+                                          .nothing_more = {"\"ssrListData\""},
                                           .links = [](Crawl& crawl, View page) {
-                                            return links_of(crawl, pinduoduo_item,
-                                                            numbers_behind(page, "goodsID"));
+                                            const Text list =
+                                                json_value(json_value(page, "ssrListData"), "list");
+                                            return links_of(crawl, pinduoduo_item, members(list, "goodsID"));
                                           }};

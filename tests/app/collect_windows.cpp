@@ -18,6 +18,7 @@
 #include "app/main_window.h"
 #include "platform/gui/text.h"
 #include "tests/support/desktop_recorder.h"
+#include "tests/support/plain_browser.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_shop.h"
 
@@ -28,14 +29,18 @@ void wait_until(const std::function<bool()>& done) {
   EXPECT_TRUE(done());
 }
 
-// A user who never comes to the page that he is shown.
+// A user who never comes to the login that he is shown.
 struct WaitingPages : Pages {
-  BrowserPage get(const PageRequest&, std::stop_token stop) override {
+  explicit WaitingPages(Http& http) : http(http) {}
+  BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+    const BrowserPage page = plain_page(http, request, stop);
+    if (page.end != BrowserPage::End::closed) return page;
     waits = true;
     while (!stop.stop_requested()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     return {.end = BrowserPage::End::stopped};
   }
   void forget() override {}
+  Http& http;
   std::atomic<bool> waits = false;
 };
 
@@ -69,7 +74,7 @@ class CollectorTest : public testing::Test {
   TemporaryFolder folder;
   TestShop shop;
   std::unique_ptr<Http> http = make_http();
-  WaitingPages pages;
+  WaitingPages pages{*http};
   DesktopRecorder desktop;
   Preferences preferences{folder / "config", folder / "data"};
   MainWindow window{{*http, pages, desktop, preferences, folder / "data"}};

@@ -253,11 +253,9 @@ TEST(Collecting, EndsWhereAListHasNothingMore) {
     Text address, page;  // the last one, without items
     Text status;
   } cases[] = {
-      {"alimama",
-       {route_for_keyword("淘宝"), {.keyword = "茶杯", .last_page = 9}},
+      {"alimama", search_at(list_at("pub.alimama.com/promo/search/index.htm?q=%E8%8C%B6")),
        "pub.alimama.com/items/search.json?toPage=3",
-       R"({"data":{"head":{"status":"NORESULT"},"pageList":null},"ok":true})",
-       "共获得 3 个宝贝链接！"},
+       R"({"data":{"head":{"status":"NORESULT"},"pageList":null},"ok":true})", "共获得 3 个宝贝链接！"},
       {"1688", search_at(list_at("shop100.1688.com/page/offerlist.htm")),
        "shop100.1688.com/event/app/offers.htm", R"({"success":true,"html":""})", "共获得 3 个宝贝链接！"},
   };
@@ -271,6 +269,50 @@ TEST(Collecting, EndsWhereAListHasNothingMore) {
     EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status));
     EXPECT_GT(shop.requests_for(each.address), 0);
   }
+}
+
+TEST(Collecting, ReadsSearchesAsABrowserShowsThem) {
+  const auto items = [](int id) {
+    return "<div id=content_items_wrapper><a id=\"item_id_" + std::to_string(id) +
+           "\">茶杯</a></div><div class=\"next-pagination-display\"><em>1</em>/100</div>";
+  };
+  const Text none =
+      "<p>抱歉，没有找到相关的宝贝</p><div class=\"next-pagination-display\"><em>1</em>/100</div>";
+  const Text loading = "<script>var texts = {empty: '没有找到'}</script><div id=content_items_wrapper></div>";
+  const Text check = "<title>验证码拦截</title><div id=nocaptcha></div>";
+  const struct {
+    const char* what;
+    std::vector<Text> pages;
+    Text status;
+  } cases[] = {
+      {"an empty search", {none}, "这里没有宝贝！"},
+      {"one that ends before its pager does", {items(1), items(2), none, items(3)}, "共获得 2 个宝贝链接！"},
+      {"a page without its items",
+       {items(1), loading, items(3), none},
+       "共获得 2 个宝贝链接！没有取到：第 2 页。"},
+      {"a check that the user leaves",
+       {items(1), check, items(3)},
+       "共获得 1 个宝贝链接！没有取到：第 2 页起。"},
+      {"a check in front of all", {check}, "这个商店要求登录或验证，请登录后重试！"},
+  };
+  for (const auto& each : cases) {
+    TestShop shop("example");
+    for (int page = 1; page <= std::ssize(each.pages); ++page)
+      shop.page("s.taobao.com/search?page=" + std::to_string(page),
+                each.pages[static_cast<std::size_t>(page - 1)]);
+    LinkWorld world;
+    collect_links(world.run(), {{route_for_keyword("淘宝"), {.keyword = "茶杯", .last_page = 9}}}, "");
+    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.what;
+  }
+}
+
+TEST(Collecting, TurnsThePagesOfASearchThatHasOneAddress) {
+  TestShop shop("searches");
+  shop.answer("search.jd.com/Search?number=3", {.status = 404});
+  LinkWorld world;
+  collect_links(world.run(), {{route_for_keyword("京东"), {.keyword = "T恤", .last_page = 9}}}, "");
+  EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+  EXPECT_EQ(shop.requests_for("search.jd.com/Search"), 3);
 }
 
 TEST(Collecting, AsksForAllPagesOfAListThatOnlyTellsItsEnd) {
@@ -357,8 +399,7 @@ TEST(Collecting, BlamesTheNetworkOnlyWhenTheSiteIsSilent) {
       {shop_at("tw.mall.yahoo.com/store/help"), "请复制店铺首页地址！"},
       {list_at("shop9.taobao.com/search.htm?search=y"), "没有获取到链接，请检查网址或稍候重试！"},
       {list_at("search.jd.com/Search?keyword=T"), "没有获取到链接，请检查网址或稍候重试！"}};
-  for (const Text refused : {"search.jd.com/Search", "search-x.jd.com/Search"})
-    shop.answer(refused, {.status = 403});
+  shop.answer("search.jd.com/Search", {.status = 403});
   for (const auto& [target, status] : cases) {
     LinkWorld world;
     collect_links(world.run(), {search_at(target)}, "");

@@ -1,6 +1,7 @@
 #pragma once
 // A window that gathers links, without a window. Make a TestShop first.
 #include "collect/engine.h"
+#include "tests/support/plain_browser.h"
 #include "tests/support/test_shop.h"
 
 class LinkWorld : public CrawlHost, public Pages {
@@ -25,7 +26,7 @@ class LinkWorld : public CrawlHost, public Pages {
   Text list, last_status, last_counter;
   std::chrono::milliseconds paused{};
   std::function<void()> on_found = [] {};
-  std::function<BrowserPage(const PageRequest&)> user = [](const PageRequest&) {
-    return BrowserPage{.end = BrowserPage::End::closed};
+  std::function<BrowserPage(const PageRequest&)> user = [this](const PageRequest& request) {
+    return plain_page(*http, request, stop.get_token());
   };
 };

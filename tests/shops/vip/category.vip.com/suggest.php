@@ -1,1 +1,0 @@
-suggest({"code":1,"data":{"products":[{"price_info":{"vipshop_price":"99"},"product_id":"52001","brand_id":"77","name":"裙"},{"price_info":{},"product_id":"52002","brand_id":""},{"brand_id":"78","product_id":"52003","price_info":{}}]}})
