@@ -13,6 +13,14 @@ mkdir -p build
 : >"$log"
 trap 'echo; exit 130' INT
 
+# The first of two texts where the system speaks Chinese, else the second.
+say() {
+  case ${LC_ALL:-${LC_MESSAGES:-${LANG:-}}} in
+    zh*) echo "$1" ;;
+    *) echo "$2" ;;
+  esac
+}
+
 # Every line goes to the log; of those that tell a percentage, the sed script makes "Title: 12".
 with_progress() {
   local percentages=$1 line title=""
@@ -29,7 +37,7 @@ with_progress() {
     [ ! -t 1 ] || printf '\r\033[K'
   } || {
     grep -iwE -m 10 'error|E:' "$log" >&2 || tail -n 10 "$log" >&2
-    echo "That failed. The whole log is $PWD/$log" >&2
+    say "失败了。完整的日志在 $PWD/$log" "That failed. The whole log is $PWD/$log" >&2
     exit 1
   }
 }
@@ -42,18 +50,21 @@ install_packages() {
     grep -qxF "$name=installed" <<<"$there" || missing+=("$name")
   done
   if [ ${#missing[@]} -gt 0 ]; then
-    echo "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
+    say "第一次启动大约需要 7 分钟，会下载 0.5 GB，占用 2 GB 磁盘空间。以后只需几秒钟。" \
+      "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
     if [ "$(id -u)" != 0 ]; then
       root=(sudo)
       { command -v sudo >/dev/null && sudo -v; } || {
-        echo "Please install these packages as root, then start again: ${missing[*]}" >&2
+        say "您不能使用 sudo。请用管理员 root 的密码运行下面这一行，然后再次启动：" \
+          "You can't use sudo. Please run this line with the password of root, then start again:" >&2
+        echo "su - -c \"apt-get update && apt-get install -y --no-install-recommends ${missing[*]}\"" >&2
         exit 1
       }
     fi
     with_progress "" "${root[@]}" dpkg --configure -a # what an interrupted start left
     with_progress "" "${root[@]}" apt-get update
-    with_progress 's/^dlstatus:[^:]*:\([0-9]*\).*/Loading packages: \1/p
-                   s/^pmstatus:[^:]*:\([0-9]*\).*/Installing packages: \1/p' \
+    with_progress "s/^dlstatus:[^:]*:\([0-9]*\).*/$(say 正在下载软件包 "Loading packages"): \1/p
+                   s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1/p" \
       "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
       apt-get install -y --no-install-recommends -o APT::Status-Fd=1 "${missing[@]}"
   fi
@@ -67,5 +78,6 @@ build() {
   [ ! -e build/release/build.ninja ] ||
     folder=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/release/CMakeCache.txt)
   [ "$folder" -ef . ] || with_progress "" cmake --fresh --preset release
-  with_progress '/Re-checking/!s/^\[ *\([0-9]*\)%.*/Building: \1/p' cmake --build --preset release --target "$target"
+  with_progress "/Re-checking/!s/^\[ *\([0-9]*\)%.*/$(say 正在编译 Building): \1/p" \
+    cmake --build --preset release --target "$target"
 }
