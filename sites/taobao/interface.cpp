@@ -37,7 +37,7 @@ const Text& ask_description(Item& item, View what) {
   static const Text none;
   const auto scripted = scripted_item(item.page);
   if (scripted && scripted->restricted) {
-    item.lacks_for_now("淘宝暂时不显示商品描述，请过几小时再试");
+    item.lacks_for_now("淘宝暂时不显示商品描述，请过几小时再试。");
     return none;
   }
   return ask_interface(

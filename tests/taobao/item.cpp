@@ -271,7 +271,7 @@ TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
     EXPECT_EQ(before_limit != "missing", had_it);
     shop.page(link, limited);
     EXPECT_FALSE(world.run(download_taobao_family_item, link).finished());
-    EXPECT_TRUE(world.status_lines.back().ends_with("淘宝暂时不显示商品描述，请过几小时再试"));
+    EXPECT_TRUE(world.status_lines.back().ends_with("淘宝暂时不显示商品描述，请过几小时再试。"));
     EXPECT_NE(text_of(world, "玻璃水壶/主图/2.jpg"), "missing");
     EXPECT_EQ(text_of(world, description), before_limit);
     EXPECT_EQ(text_of(world, package) == row, had_it);
