@@ -34,13 +34,6 @@ Shot shot_of(const AlbumRun& run, const std::vector<Text>& addresses, const Text
           .replaces = replaces};
 }
 
-std::vector<Text> addresses_in(const Text& entry, std::initializer_list<View> keys) {
-  std::vector<Text> addresses;
-  for (const View key : keys)
-    if (const Text address = json_value(entry, key); !address.empty()) addresses.push_back(address);
-  return addresses;
-}
-
 // Behind a check that the user has passed the search goes on.
 bool shows_pictures(View page) {
   return contains_any(page,

@@ -1,5 +1,4 @@
-// Yupoo: pages of albums, and pages of an album's pictures. An owner's own host shows the same as the
-// gallery.
+// Yupoo: pages of albums, and pages of an album's pictures, each on its owner's own host.
 #include "albums/common/album.h"
 #include "toolkit/records.h"
 
@@ -9,17 +8,6 @@ bool is_album(const Text& address) {
   return number(id_in_link(address, "/albums/")) > 0;
 }
 
-// "https://anna.x.yupoo.com/albums" → "https://x.yupoo.com/photos/anna/albums"
-Text gallery_address(const AlbumRun& run, const Text& address) {
-  if (is_album(address) || contains_any(address, {"?uid=", "/collections/", "/categories/", "/search/"}))
-    return address;
-  for (const Text& host : {run.host("gallery", "x.yupoo.com"), run.host("second_gallery", "v.yupoo.com")}) {
-    const Text user = text_between_markers(address, "//", "." + host);
-    if (!user.empty()) return before(address, "//") + "//" + host + "/photos/" + user + "/albums";
-  }
-  return address;
-}
-
 Text without_page(Text address) {
   const Text number = text_between_markers(address + "&", "page=", "&");
   address = replace(replace(address, "page=" + number, "", Case::any), "&&", "&");
@@ -27,15 +15,24 @@ Text without_page(Text address) {
   return address;
 }
 
-Text with_page(const Text& address, int number) {
-  return address + (contains(address, "?") ? "&page=" : "?page=") + std::to_string(number);
+Text with_value(const Text& address, View value) {
+  return address + (contains(address, "?") ? "&" : "?") + Text(value);
 }
 
-Text list_address(const AlbumRun& run, const Text& typed) {
-  Text address = gallery_address(run, typed);
-  if (address.ends_with("/albums")) address += "?tab=gallery";
-  if (contains(address, "?from=")) address = before(address, "?from=") + "?tab=gallery";
-  return contains(address, "page=", Case::any) ? without_page(address) : address;
+Text with_page(const Text& address, int number) {
+  return with_value(address, "page=" + std::to_string(number));
+}
+
+// Without "uid=1" the site says that there is no such page.
+Text list_address(const AlbumRun& run, Text address) {
+  const Text gallery = run.host("gallery", "x.yupoo.com"), older = "//" + gallery + "/photos/";
+  if (const Text owner = id_in_link(address, older); !owner.empty())
+    address = replace(address, older + owner, "//" + owner + "." + gallery);
+  address = replace(address, "." + run.host("second_gallery", "v.yupoo.com"), "." + gallery);
+  if (!is_album(address) && !contains_any(address, {"/collections/", "/categories/", "/search/"}))
+    return before(address, "//") + "//" + host_of(address) + "/albums?tab=gallery";  // all, in one list
+  address = without_page(address);
+  return contains(address, "uid=") ? address : with_value(address, "uid=1");
 }
 
 int page_count(const Text& page) {
@@ -51,13 +48,38 @@ Text owner_of(const Text& page) {
   return "又拍相册";
 }
 
+bool is_locked(View page) {
+  return contains_any(page, {"indexlock__main", "主页已加密"});
+}
+
+// An owner may have no album, and a search find none.
+bool is_list(View page) {
+  return contains_any(page, {"album__main", "album3__main"}) ||
+         (contains(page, "又拍图片管家") && !is_locked(page));
+}
+
 void list_album(AlbumRun& run, const Text& address) {
-  const Text page = run.ask(address, {"gallerytitle\">"});
+  const Text page = run.ask({.url = address, .headers = browser_headers}, {"gallerytitle\">"});
   if (page.empty()) return;
   run.add_rows({{.title = text_between_markers(page, "gallerytitle\">", "</"),
                  .count = text_between_markers(page, "separator\"></i>", "</"),
                  .url = address,
                  .owner = "又拍相册"}});
+}
+
+std::vector<Album> albums_in(const Text& page, const Text& owner) {
+  std::vector<Album> albums;
+  for (const Text& link : entries(page, "<a ", "")) {
+    const Text tag = " " + before(link, ">");
+    if (!contains_any(tag, {"album__main", "album3__main"})) continue;
+    Text title = text_between_markers(tag, " title=\"", "\"");
+    if (title.empty()) title = text_between_markers(link, "title\">", "</");
+    albums.push_back({.title = title,
+                      .count = text_between_markers(link, "photonumber\">", "</"),
+                      .url = text_between_markers(tag, " href=\"", "\""),
+                      .owner = owner});
+  }
+  return albums;
 }
 
 void list_albums(AlbumRun& run) {
@@ -75,27 +97,14 @@ void list_albums(AlbumRun& run) {
   for (int number = first, end = last; run.has_page_of(number, end); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     run.progress(100 * (number - first) / (end - first + 1));
-    const Text second = "." + run.host("second_gallery", "v.yupoo.com") + "/";
-    const Text user = text_between_markers(address, "//", second);
-    const Marks marks{"album__main", "alert__title\">"};
-    Text page = run.ask(with_page(address, number), marks, user.empty() ? Lacking::holds : Lacking::is_fine);
-    if (!user.empty() && !contains(page, "album__main")) {
-      address = replace(address, "//" + user + second,
-                        "//" + run.host("gallery", "x.yupoo.com") + "/photos/" + user + "/", Case::any);
-      page = run.ask(with_page(address, number), marks);
-    }
+    const Text page = run.ask({.url = with_page(address, number), .headers = browser_headers}, is_list);
+    if (contains(page, "暂停访问")) return run.refuse("这个又拍相册已暂停访问。");
     if (owner.empty() && !page.empty()) {
       owner = owner_of(page);
       pages = page_count(page);
       end = std::min(last, pages);
     }
-    std::vector<Album> albums;
-    for (const Text& album : entries(page, "album__main", ""))
-      albums.push_back({.title = text_between_markers(album, "title\">", "</"),
-                        .count = text_between_markers(album, "photonumber\">", "</"),
-                        .url = text_between_markers(album, "href=\"", "\""),
-                        .owner = owner});
-    run.add_rows(albums);
+    run.add_rows(albums_in(page, owner));
   }
   if (pages > last)
     run.remark("共有" + std::to_string(pages) + "页，要分析全部，请填第1到" + std::to_string(pages) + "页。");
@@ -105,6 +114,7 @@ void list_albums(AlbumRun& run) {
 Text picture_name(const Text& picture) {
   Text name = text_between_markers(picture, "text_overflow\">", "</");
   if (name.empty()) name = text_between_markers(picture, "<h3 title=\"", "\"");
+  if (name.empty()) name = text_between_markers(picture, " alt=\"", "\"");
   if (name.empty()) name = text_between_markers(picture, "data-album-id=\"", "\"");
   for (const View ending : {".jpg", ".png", ".gif", ".jpeg"}) name = replace(name, ending, "", Case::any);
   return replace(name, ".", "_");
@@ -113,19 +123,21 @@ Text picture_name(const Text& picture) {
 std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_number,
                            const Text& album_address) {
   std::vector<Shot> shots;
-  for (int place = 0; const Text& picture : entries(page, "data-origin-src=\"", "")) {
+  const View frame = "image__imagewrap";
+  for (int place = 0; const Text& picture : entries(page, contains(page, frame) ? frame : "<img ", "")) {
+    const Text address = text_between_markers(picture, "data-origin-src=\"", "\"");
+    if (address.empty()) continue;
     ++place;
     Text name = picture_name(picture);
     if (name.empty()) name = std::to_string(page_number) + "_" + std::to_string(place);
     const Text video = text_between_markers(picture, "data-path=\"", "\"");
-    if (contains(picture, "data-videoformats=\"v") && contains(video, "/"))
+    if (contains_any(picture, {"data-type=\"video\"", "data-videoformats=\"v"}) && contains(video, "/"))
       shots.push_back(
-          {.url = "http://" + run.host("videos", "uvd.yupoo.com") + video, .name = name, .video = true});
-    if (const Text address = before(picture, "\""); !address.empty())
-      shots.push_back({.url = address,
-                       .name = name,
-                       .numbered = run.ticked("number_files"),
-                       .headers = picture_headers(album_address)});
+          {.url = "https://" + run.host("videos", "uvd.yupoo.com") + video, .name = name, .video = true});
+    shots.push_back({.url = address,
+                     .name = name,
+                     .numbered = run.ticked("number_files"),
+                     .headers = picture_headers(album_address)});
   }
   return shots;
 }
@@ -139,17 +151,23 @@ void add_to_table(AlbumRun& run, const Album& album, const Text& addresses, cons
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
+  const auto page_at = [&](const Text& address) {
+    return run.ask({.url = address, .headers = browser_headers}, {"data-origin-src=\"", "gallerytitle\">"});
+  };
+  Text page = page_at(album.url);
+  if (page.empty()) return;
+  if (album.title == "1" || album.title == ".") {  // lists may show this in place of it
+    album.title = decode_entities(text_between_markers(page, "gallerytitle\">", "</"));
+    run.change_row(album, "title", album.title);
+  }
   const Text name = (run.ticked("number_folders") ? std::to_string(run.place()) + "_" : "") + name_of(album);
   run.open(album, {run.dated_folder(album.owner), name});
-  const Marks marks{"data-origin-src=\"", "gallerytitle\">"};
-  Text page = run.ask(album.url, marks);
   const Text description = decode_entities(piece(page, "description\" content=\"", "\""));
-  if (!page.empty())
-    run.write_text(album, to_text(run.folder().filename()) + ".txt",
-                   replace(replace(description, "\r", ""), "\n", "\r\n"));
+  run.write_text(album, to_text(run.folder().filename()) + ".txt",
+                 replace(replace(description, "\r", ""), "\n", "\r\n"));
   Text addresses;
   for (int number = 1, last = page_count(page); run.has_page_of(number, last); ++number) {
-    if (number > 1) page = run.ask(with_page(album.url, number), marks);
+    if (number > 1) page = page_at(with_page(album.url, number));
     const std::vector<Shot> shots = shots_of(run, page, number, album.url);
     for (const Shot& shot : shots)
       if (!shot.video) addresses += complete_address(album.url, shot.url) + ";";
@@ -158,11 +176,18 @@ void fetch_album(AlbumRun& run, Album& album) {
   if (run.ticked("table")) add_to_table(run, album, addresses, description);
 }
 
+const Gate password{
+    .stands = is_locked, .show = [](View) {
+      return PageRequest{
+          {}, {.ready = std::not_fn(is_locked), .needs_user = is_locked, .hint = "请输入相册主人给您的密码"}};
+    }};
+
 }  // namespace
 
 extern const AlbumSite download_yupoo_albums{.key = "yupoo",
                                              .list = list_albums,
                                              .fetch = fetch_album,
+                                             .gate = password,
                                              .album_marks = {"/albums/"},
                                              .words = {.nothing_to_do = "请先分析相册，再选择相册下载！",
                                                        .running = "正在下载…",

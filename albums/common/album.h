@@ -95,6 +95,7 @@ class AlbumRun : public Visit {
   // The one way to a page: its text holds one of the marks, or it is "", and the album or list is told as
   // incomplete. Only a page that is gone, and that nothing demands, leaves them whole.
   Text ask(const Request&, const Marks&, Lacking = Lacking::holds);
+  Text ask(const Request&, const AnswerTest&, Lacking = Lacking::holds);
   Text ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
     return ask(Request{.url = Text(url)}, marks, lacking);
   }
@@ -225,5 +226,7 @@ struct AlbumSite {
 enum class AlbumWork { list, visit, download };
 Outcome run_album_work(const AlbumSite&, AlbumWork, const AlbumJob&);
 
+// The filled ones of these values, in this order.
+std::vector<Text> addresses_in(View entry, std::initializer_list<View> keys);
 // For picture servers that serve only their own site's visitors.
 std::vector<Text> picture_headers(View referer);

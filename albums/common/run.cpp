@@ -27,7 +27,7 @@ Outcome AlbumRun::list() {
   site_.list(*this);
   if (given_up()) return outcome;
   if (!flaw_.empty() && !stop_asked()) {
-    status(site_.words.list_lacks);
+    status(flaw_ == incomplete ? site_.words.list_lacks + remark_ : "相册列表不完整：" + flaw_ + "。");
   } else if (!site_.albums) {
     status((stop_asked() ? "已取消分析更多的相册。"
             : rows_ == 0 ? "没有找到相册。"
@@ -96,7 +96,12 @@ bool AlbumRun::is_new(View address) {
 }
 
 Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) {
-  return text_of(read(request, marks, site_.gate), lacking);
+  return ask(
+      request, [&](View answer) { return holds(answer, marks); }, lacking);
+}
+
+Text AlbumRun::ask(const Request& request, const AnswerTest& is_wanted, Lacking lacking) {
+  return text_of(read(request, is_wanted, site_.gate), lacking);
 }
 
 std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
@@ -137,7 +142,8 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
-  const bool is_locked = matters && (asks_for_login(answer) || says(answer, {"输入密码", "没有权限"}));
+  const bool is_locked =
+      matters && (asks_for_login(answer) || says(answer, {"输入密码", "已加密", "没有权限"}));
   const bool is_gone =
       matters && !is_locked && (answer.gone() || says(answer, {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
@@ -213,6 +219,13 @@ void AlbumRun::page_done(int number, int all) {
 
 void AlbumRun::open_page(View address) {
   job_.host.open_page(Text(address));
+}
+
+std::vector<Text> addresses_in(View entry, std::initializer_list<View> keys) {
+  std::vector<Text> addresses;
+  for (const View key : keys)
+    if (const Text address = json_value(entry, key); !address.empty()) addresses.push_back(address);
+  return addresses;
 }
 
 std::vector<Text> picture_headers(View referer) {

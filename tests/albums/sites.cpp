@@ -226,25 +226,47 @@ TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
             "1个文件下载失败。1个相册不完整（家居灵感），再次下载可以补全。1个相册已不存在（55）。");
 }
 
-TEST(Yupoo, ACategoryIsListedAsItIsAndFurtherPagesAreTold) {
+TEST(Yupoo, EachAddressOfAnOwnerLeadsToItsAlbums) {
   TestShop shop("yupoo");
-  shop.page("anna.x.yupoo.com/categories/7",
-            "<a class=\"album__main\" href=\"/albums/101?uid=1&referrercate=7\">"
-            "<div class=\"album__title\">Tom&#39;s</div></a><form><span>共5页</span><input type=\"number\" "
-            "max=\"5\"></form>");
+  const Text owner = "anna.x.yupoo.com/", all = owner + "albums?tab=gallery&page=1";
+  for (const char* list : {"collections/8", "categories/7", "search/album"})
+    shop.page(owner + list + "?uid=1&page=1",
+              "<title>安娜 | 又拍图片管家</title><a href=\"/albums/101?uid=1\" data-album-id=\"8-101\" "
+              "title=\"Tom&#39;s\" class=\"album3__main\"></a>共5页<input name=\"page\" max=\"5\">");
+  const auto list = [](const char* address) {
+    AlbumWorld world;
+    world.order.options = {{"address", address}};
+    world.run(download_yupoo_albums, AlbumWork::list);
+    return std::pair(world.rows, world.status_lines.empty() ? Text{} : world.status_lines.back());
+  };
+  for (const auto& [typed, asked] : {std::pair("anna.x.yupoo.com", all),
+                                     {"anna.x.yupoo.com/albums?uid=1", all},
+                                     {"https://x.yupoo.com/photos/anna/albums", all},
+                                     {"anna.v.yupoo.com/categories/7", owner + "categories/7?uid=1"},
+                                     {"anna.x.yupoo.com/categories/7?uid=1&isSubCate=true&page=3",
+                                      owner + "categories/7?isSubCate=true&page=1"},
+                                     {"anna.x.yupoo.com/collections/8", owner + "collections/8?uid=1"},
+                                     {"anna.x.yupoo.com/search/album?q=a", owner + "search/album?uid=1&q=a"},
+                                     {"anna.x.yupoo.com/albums/101", owner + "albums/101?uid=1"}}) {
+    const int before = shop.requests_for(asked);
+    EXPECT_FALSE(list(typed).first.empty()) << typed;
+    EXPECT_EQ(shop.requests_for(asked), before + 1) << typed;
+  }
+  const auto [rows, status] = list("anna.x.yupoo.com/collections/8");
+  EXPECT_EQ(rows.at(0).album.title, "Tom's");
+  EXPECT_EQ(rows.at(0).album.url, "http://anna.x.yupoo.com/albums/101?uid=1");
+  EXPECT_EQ(status, "分析相册完成！共有5页，要分析全部，请填第1到5页。");
+  shop.page(owner + "search/album?uid=1&page=1&q=b", "<title>安娜 | 又拍图片管家</title>");
+  EXPECT_EQ(list("anna.x.yupoo.com/search/album?q=b").second, "没有找到相册。");
+}
+
+TEST(Yupoo, AnAlbumsOwnPageHasTheTitleThatItsListHidesBehindAFiller) {
+  const TestShop shop("yupoo");
   AlbumWorld world;
-  world.order.options = {{"address", "https://anna.x.yupoo.com/search/album?q=a"}};
-  world.run(download_yupoo_albums, AlbumWork::list);
-  EXPECT_EQ(shop.requests_for("anna.x.yupoo.com/search/album?q=a"), 1);
-  world.order.options = {{"address", "https://anna.v.yupoo.com/categories/7"}};  // an older host
-  world.run(download_yupoo_albums, AlbumWork::list);
-  EXPECT_EQ(shop.requests_for("x.yupoo.com/photos/anna/categories/7"), 1);
-  world.order.options = {{"address", "https://anna.x.yupoo.com/categories/7"}};
-  world.run(download_yupoo_albums, AlbumWork::list);
-  ASSERT_EQ(world.rows.size(), 1u);
-  EXPECT_EQ(world.rows[0].album.title, "Tom's");
-  EXPECT_EQ(world.rows[0].album.url, "https://anna.x.yupoo.com/albums/101?uid=1&referrercate=7");
-  EXPECT_EQ(world.status_lines.back(), "分析相册完成！共有5页，要分析全部，请填第1到5页。");
+  world.wishes.store.batch.no_dated_folder = true;
+  world.order.albums = {{.title = "1", .url = "https://anna.x.yupoo.com/albums/101?uid=1"}};
+  world.run(download_yupoo_albums, AlbumWork::download);
+  EXPECT_TRUE(std::filesystem::exists(world.wishes.options.save_folder / to_path("春季连衣裙")));
 }
 
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
