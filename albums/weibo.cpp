@@ -1,23 +1,17 @@
-// Weibo: the photos of album pages, behind the user's own login. Each page names the one that follows.
+// Weibo: the photos on a user's wall, and those of his albums, as the site's own pages ask for them.
 #include "albums/common/album.h"
-#include "toolkit/clock.h"
 
 namespace {
 
 Text site_of(const AlbumRun& run) {
-  return run.host("site", "weibo.com");
+  return "https://" + run.host("site", "weibo.com") + "/";
 }
 
-bool is_logged_in(View page) {
-  return !contains(page, ">登录</a></li>") && contains(page, "http:\\/\\/ww");
-}
-
-// Nobody sees the page when the login still holds.
+// Guests get a cookie there, too. Nobody sees the page unless it asks for a login.
 bool log_in(AlbumRun& run) {
   run.status("正在检查微博登录……");
-  const BrowserPage page = run.browser(
-      {"https://" + site_of(run) + "/",
-       {.ready = is_logged_in, .hint = "先登录新浪微博再操作", .settle = std::chrono::seconds(3)}});
+  const BrowserPage page =
+      run.browser({site_of(run), {.hint = "先登录新浪微博再操作", .settle = std::chrono::seconds(3)}});
   if (page.end == BrowserPage::End::ready) return true;
   run.status({});
   run.refuse(page.end == BrowserPage::End::unreachable ? "新浪微博没有响应，请稍后再试。"
@@ -25,80 +19,73 @@ bool log_in(AlbumRun& run) {
   return false;
 }
 
-std::vector<Album> album_pages(AlbumRun& run) {
-  const Text mark = site_of(run) + "/p/";
-  std::vector<Album> albums;
+std::vector<Album> walls(AlbumRun& run) {
+  const Text site = run.host("site", "weibo.com");
+  std::vector<Album> walls;
   for (const Text& line : lines(replace(run.text("address"), " ", "")))
-    if (const Text id = before(replace(piece(line, mark, "/"), "#", "?"), "?"); !id.empty())
-      albums.push_back({.title = id, .url = "https://" + mark + id + "/photos"});
-  if (albums.empty()) {
-    run.refuse("请输入正确的新浪微博相册地址！\r\n\r\n如：http://" + mark + "1005051234567890/photos");
+    if (const Text user = id_in_link(line, site + "/u/", site + "/p/100505"); !user.empty())
+      walls.push_back({.title = user, .url = site_of(run) + "u/" + user + "?tabtype=album"});
+  if (walls.empty()) {
+    run.refuse("请输入正确的新浪微博相册地址！\r\n\r\n如：" + site_of(run) + "u/1234567890?tabtype=album");
   } else if (log_in(run)) {
     run.log_time("开始下图");
   }
-  return albums;
+  return walls;
 }
 
-Text first_page(AlbumRun& run, const Album& album) {
-  const Text redirect = "location.replace(\"", owner = "onick']=", title = "的微博_微博",
-             photo = "photo_pict";
-  const Text page = run.ask(album.url, {redirect, owner, title, photo});
-  const Text elsewhere = text_between_markers(page, redirect, "\"");
-  return elsewhere.empty() ? page : run.ask(replace(elsewhere, "\\", ""), {owner, title, photo});
+Text ask(AlbumRun& run, const Album& wall, const Text& question, const Text& mark,
+         Lacking lacking = Lacking::holds) {
+  std::vector<Text> headers = browser_headers;
+  headers.insert(headers.end(), {"Referer: " + wall.url, "X-Requested-With: XMLHttpRequest"});
+  return run.ask({.url = site_of(run) + "ajax/profile/" + question, .headers = headers}, {mark}, lacking);
 }
 
-// How a page asks for the one behind it: "type=photo&owner_uid=…&since_id=…".
-Text question_in(const Text& page) {
-  for (const Text& data : entries(page, "action-data=\""))
-    if (contains(data, "since_id=")) return replace(data, "&amp;", "&");
-  return {};
-}
-
-Text next_page(AlbumRun& run, const Text& id, const Text& question, int number) {
-  return run.ask("https://" + site_of(run) + "/p/aj/album/loading?ajwvr=6&" + question + "&page_id=" + id +
-                     "&page=" + std::to_string(number) +
-                     "&ajax_call=1&__rnd=" + std::to_string(current_time_millis()),
-                 {"\"code\":\"100000\""});
-}
-
-Text owner_in(const Text& page) {
-  const Text owner = piece(page, "onick']='", "'");
-  return owner.empty() ? replace(piece(page, "<title>", "</title>"), "的微博_微博", "") : owner;
-}
-
-// Photos are marked as such, or have nothing but an address in front.
 std::vector<Shot> photos_in(AlbumRun& run, const Text& page) {
+  std::vector<Text> ids = json_values(page, "pid");
+  for (const Text& more : json_values(page, "pic_ids"))
+    for (const Text& id : json_items(more)) ids.push_back(id);
   std::vector<Shot> photos;
-  for (const Text& tag : entries(page, "<img ", ">")) {
-    if (!contains(tag, "photo_pict", Case::any) && !tag.starts_with("src=\"")) continue;
-    Text address = before(text_between_markers(" " + tag, " src=\"", "\""), "?");
-    for (const View small : {"thumb300", "mw1024"}) address = replace(address, small, "large", Case::any);
-    const View name = last_part(address);
-    if (run.is_new(address))
-      photos.push_back({.url = address, .name = Text(name.substr(0, name.rfind('.')))});
+  for (const Text& id : ids) {
+    const Text address = "https://" + run.host("pictures", "wx1.sinaimg.cn") + "/large/" + id + ".jpg";
+    if (!id.empty() && run.is_new(address))
+      photos.push_back({.url = address, .name = id, .headers = picture_headers(site_of(run))});
   }
   return photos;
 }
 
-void fetch_album(AlbumRun& run, Album& album) {
-  if (run.place() > 1) run.wait(std::chrono::seconds(1));
-  const Text id = text_between_markers(album.url, "/p/", "/");
+// Each page names the one that follows. Returns the first one.
+Text save_photos(AlbumRun& run, const Album& wall, const Text& question) {
   const int pages = run.number("pages");
-  Text question;
-  for (int number = 1; number <= pages && run.has_page(number); ++number) {
-    run.status("正在下图中……（ " + std::to_string(number) + " / " + std::to_string(pages) + " ）");
-    Text page = number == 1 ? first_page(run, album) : next_page(run, id, question, number);
-    if (page.empty()) return;
-    if (number == 1) {
-      if (const Text owner = owner_in(page); !owner.empty()) album.title = owner;
-      run.open(album, {"新浪微博（" + album.title + "）的相册"});
+  Text first, next = "0";
+  for (int number = 1; run.going(); ++number) {
+    if (number > pages) {
+      run.log("只下载了前 " + std::to_string(pages) + " 页，后面还有。");
+      break;
     }
-    page = replace(page, "\\", "");
+    run.status("正在下图中……（ " + std::to_string(number) + " / " + std::to_string(pages) + " ）");
+    const Text page = ask(run, wall, question + next, "\"list\":[");
+    if (number == 1) first = page;
     run.save(photos_in(run, page));
-    run.pages_done(number, pages);
-    question = question_in(page);
-    if (question.empty()) return;
-    if (number == pages) run.log("只下载了前 " + std::to_string(pages) + " 页，后面还有。");
+    next = json_value(json_value(page, "data"), "since_id");
+    const bool is_last =
+        json_items(json_value(page, "list")).empty() || next.empty() || next == "0" || next == "-1";
+    if (is_last || !run.is_new(question + next)) break;
+  }
+  return first;
+}
+
+void fetch_wall(AlbumRun& run, Album& wall) {
+  if (run.place() > 1) run.wait(std::chrono::seconds(1));
+  const Text user = id_in_link(wall.url, "/u/");
+  const Text owner =
+      json_value(ask(run, wall, "info?uid=" + user, "\"screen_name\"", Lacking::is_fine), "screen_name");
+  if (!owner.empty()) wall.title = owner;
+  run.open(wall, {"新浪微博（" + wall.title + "）的相册"});
+  const Text page = save_photos(run, wall, "getImageWall?uid=" + user + "&has_album=true&sinceid=");
+  const std::vector<Text> albums = json_items(json_value(page, "album_list"));
+  for (int done = 0; const Text& album : albums) {
+    run.pages_done(++done, static_cast<int>(albums.size()) + 1);
+    save_photos(run, wall, "getAlbumDetail?containerid=" + json_value(album, "containerid") + "&since_id=");
   }
 }
 
@@ -113,12 +100,24 @@ void write_end(AlbumRun& run) {
   run.log_time("下图完毕");
 }
 
+const Gate login{
+    .stands = [](View answer) { return contains(answer, "\"ok\":-100"); },
+    .show =
+        [](View answer) {
+          const Text page = json_value(answer, "url");
+          return PageRequest{
+              page.empty() ? "https://passport.weibo.com/sso/signin?url=https%3A%2F%2Fweibo.com%2F" : page,
+              {.hint = "先登录新浪微博再操作"}};
+        }};
+
 }  // namespace
 
 extern const AlbumSite download_weibo_albums{.key = "weibo",
-                                             .albums = album_pages,
-                                             .fetch = fetch_album,
+                                             .albums = walls,
+                                             .fetch = fetch_wall,
                                              .end = write_end,
                                              .log_line = log_line,
                                              .keeps_files = true,
+                                             .gate = login,
+                                             .album_marks = {"/u/"},
                                              .words = {.all_done = "已全部下载完毕"}};

@@ -269,6 +269,15 @@ TEST(Yupoo, AnAlbumsOwnPageHasTheTitleThatItsListHidesBehindAFiller) {
   EXPECT_TRUE(std::filesystem::exists(world.wishes.options.save_folder / to_path("春季连衣裙")));
 }
 
+TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
+  TestShop shop("weibo");
+  shop.redirect("wx1.sinaimg.cn/large/bb02.jpg", "https://wx1.sinaimg.cn/images/default_d_w_large.gif");
+  AlbumWorld world;
+  prepare(world, "weibo");
+  EXPECT_EQ(world.run(download_weibo_albums, AlbumWork::download).failed, 1);
+  EXPECT_TRUE(std::ranges::count(world.log_lines, "bb02.jpg 下图失败！"));
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";
