@@ -1,6 +1,10 @@
-// Baidu Tieba: the pictures and videos of posts, page by page.
+// Baidu Tieba: the pictures and films of threads. Their pages are empty shells, whose scripts ask what is
+// asked here: a whole thread begins with its newest floor, some pages of it are counted from the oldest one.
+#include <algorithm>
+
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
+#include "toolkit/digest.h"
 
 namespace {
 
@@ -8,105 +12,177 @@ Text site_of(const AlbumRun& run) {
   return run.host("site", "tieba.baidu.com");
 }
 
-// Adds the posts that a forum's page lists to the box.
-void list_posts(AlbumRun& run) {
-  const Text forum = run.ask(gbk_to_utf8(run.text("answer")), {"\"/p/"});  // as browsers send what was typed
+using Values = std::map<Text, Text>;
+
+// As the site's own pages sign what they ask.
+Text signed_form(const AlbumRun& run, Values values) {
+  values.insert({{"subapp_type", "pc"}, {"_client_type", "20"}});
+  Text plain, form;
+  for (const auto& [name, value] : values) {
+    plain += name + "=" + value;
+    form += name + "=" + url_encode(value) + "&";
+  }
+  return form + "sign=" + md5(plain + run.setting("key", "36770b1f34c9bbf2e7d1a99d2b82fa9e"));
+}
+
+// `page`: the one whose scripts would ask.
+Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, const Text& mark) {
+  const Text site = "https://" + site_of(run);
+  Text& visit = run.value("visit");
+  if (visit.empty())
+    visit = json_value(run.ask(site + "/c/s/pc/sync?" + signed_form(run, {}), {"\"tbs\""}), "tbs");
+  values["tbs"] = visit;
+  std::vector<Text> headers = browser_headers;
+  headers.insert(headers.end(), {"Referer: " + page, "X-Requested-With: XMLHttpRequest"});
+  return run.ask({.url = site + question, .post = true, .body = signed_form(run, values), .headers = headers},
+                 {mark});
+}
+
+// Adds the threads that a forum's page lists to the box.
+void list_threads(AlbumRun& run) {
+  const Text forum = run.text("answer");
+  Text name = text_between_markers(forum + "&", "kw=", "&");
+  if (!contains(name, "%")) name = url_encode(gbk_to_utf8(name));
+  const int page = 1 + static_cast<int>(number(piece(forum, "pn=", "&"))) / 50;  // the address counts threads
+  const Text list = ask(run, "https://" + site_of(run) + "/f?kw=" + name, "/c/f/frs/page_pc",
+                        {{"kw", name},
+                         {"pn", std::to_string(page)},
+                         {"sort_type", "-1"},
+                         {"is_newfrs", "1"},
+                         {"is_newfeed", "1"},
+                         {"rn", "30"},
+                         {"rn_need", "10"}},
+                        "\"feed_list\"");
   Text links = run.text("address");
   for (const Text& link : lines(links)) run.is_new(trim(link));
   if (!links.empty() && !links.ends_with('\n')) links += "\r\n";
   int found = 0;
-  for (const Text& id : entries(forum, "\"/p/")) {
-    const Text link = "http://" + site_of(run) + "/p/" + before(id, "?");
-    if (run.is_new(link)) links += link + "\r\n", ++found;
+  for (const Text& id : json_values(list, "tid")) {
+    const Text link = "http://" + site_of(run) + "/p/" + id;
+    if (number(id) > 0 && run.is_new(link)) links += link + "\r\n", ++found;
   }
   if (found > 0) run.change("address", links);
   run.status("新获取 " + std::to_string(found) + " 个贴子");
 }
 
-std::vector<Album> posts(AlbumRun& run) {
-  std::vector<Album> posts;
+std::vector<Album> threads(AlbumRun& run) {
+  std::vector<Album> threads;
   const Text typed = remove_duplicate_lines(run.text("address"));
   run.change("address", typed);
   for (const Text& line : lines(typed))
     if (const std::size_t scheme = line.find("://"); scheme != Text::npos)
-      posts.push_back({.url = trim(line.substr(address_begin(line, scheme + 1)))});
+      threads.push_back({.url = trim(line.substr(address_begin(line, scheme + 1)))});
     else if (contains(line, site_of(run)))
-      posts.push_back({.url = "http://" + trim(line)});
-  return posts;
-}
-
-constexpr View page_count = "共<span class=\"red\">";
-
-Text post_page(AlbumRun& run, const Text& address) {
-  return run.ask({.url = address,
-                  .headers = {"Accept: */*", "Accept-Language: zh-cn", "Referer: " + address,
-                              "User-Agent: okhttp/3.7.0.6"}},
-                 {Text(page_count)});
-}
-
-// The preview's address holds its width and a signature.
-Text original(const Text& picture) {
-  const Text sign = text_between_markers(picture, "sign=", "/");
-  return replace(replace(picture, "sign=" + sign + "/", ""), "w%3D580", "pic/item");
-}
-
-std::vector<Text> pictures_in(const Text& page) {
-  std::vector<Text> pictures;
-  for (const Text& tag : entries(page, "<img ", ">"))
-    if (const Text address = text_between_markers(" " + tag, " src=\"", "\"");
-        contains(tag, "BDE_Image") && !address.empty())
-      pictures.push_back(address);
-  return pictures;
+      threads.push_back({.url = "http://" + trim(line)});
+  return threads;
 }
 
 void note(AlbumRun& run, const Text& text) {
   run.log(datetime_to_text() + " " + text);
 }
 
-// Returns how many didn't come.
-int save(AlbumRun& run, const std::vector<Text>& addresses, int page, bool videos) {
-  note(run, "共获得：" + std::to_string(addresses.size()) + (videos ? " 个视频" : " 张图片"));
+Text thread_page(AlbumRun& run, const Text& address, int number, bool whole) {
+  return ask(run, address, "/c/f/pb/page_pc",
+             {{"kz", id_in_link(address, "/p/")},
+              {"pn", std::to_string(number)},
+              {"r", whole ? "1" : "2"},
+              {"lz", contains(address, "see_lz=1") ? "1" : "0"},  // the author's own floors
+              {"mark_type", "0"},
+              {"back", "0"},
+              {"fr", "frs"},
+              {"session_request_times", "1"}},
+             "\"post_list\"");
+}
+
+// The first one stands by itself.
+std::vector<Text> floors_in(const Text& page, int number) {
+  std::vector<Text> floors = json_items(json_value(page, "post_list"));
+  if (number == 1) floors.insert(floors.begin(), json_value(page, "first_floor"));
+  return floors;
+}
+
+// `from`: what is wanted most first.
+Shot shot_of(const AlbumRun& run, const std::vector<Text>& from, const Text& name, bool film) {
+  const Text address = before(from[0], "?");  // a signature that runs out stands behind it
+  const View file = last_part(address);
+  return {.url = address,
+          .from = from,
+          .name = run.ticked("folders") ? name : Text(file.substr(0, file.rfind('.'))),
+          .ending = film ? video_extension_from_url(address) : Text{},
+          .video = film};
+}
+
+std::vector<Shot> shots_in(const AlbumRun& run, const Text& page, int number, bool films) {
   std::vector<Shot> shots;
-  for (const Text& address : addresses) {
-    if (!run.ticked("folders") && !run.is_new(address)) continue;
-    const Text place = std::to_string(page) + "_" + std::to_string(shots.size() + 1);
-    const Text file(last_part(address));
-    shots.push_back({.url = !videos && run.ticked("originals") ? original(address) : address,
-                     .name = run.ticked("folders") ? place : file.substr(0, file.rfind('.')),
-                     .ending = videos ? video_extension_from_url(address) : Text{},
-                     .video = videos});
+  for (const Text& floor : floors_in(page, number)) {
+    const Text place = json_value(floor, "floor");
+    for (int count = 0; const Text& part : json_items(json_value(floor, "content"))) {
+      if (json_value(part, "type") != (films ? "5" : "3")) continue;
+      std::vector<Text> from =
+          films ? addresses_in(part, {"link"}) : addresses_in(part, {"origin_src", "big_cdn_src", "cdn_src"});
+      if (from.empty()) continue;  // a film that lies on another site
+      if (!run.ticked("originals")) std::ranges::reverse(from);
+      const Text name = (place.empty() ? "1" : place) + "_" + std::to_string(++count);
+      shots.push_back(shot_of(run, from, name, films));
+    }
   }
+  const Text film = json_value(json_value(page, "video_info"), "video_url");
+  if (films && number == 1 && shots.empty() && !film.empty()) shots = {shot_of(run, {film}, "1_1", true)};
+  return shots;
+}
+
+// Returns how many didn't come.
+int save(AlbumRun& run, std::vector<Shot> shots, View kind) {
+  note(run, "共获得：" + std::to_string(shots.size()) + Text(kind));
+  // Where all threads share a folder, each file comes once.
+  if (!run.ticked("folders")) std::erase_if(shots, [&](const Shot& shot) { return !run.is_new(shot.url); });
   return run.save(shots);
 }
 
-void open_folder(AlbumRun& run, Album& post, const Text& page) {
-  post.title = text_between_markers(page, "<title>", "</title>");
-  for (const View part : {"【图片】", "【视频】", "_百度贴吧"}) post.title = replace(post.title, part, "");
-  if (run.ticked("folders")) return run.open(post, {"贴吧", name_of(post)});
-  run.open({.url = "http://" + site_of(run) + "/"}, {"贴吧"});  // one folder for all posts
+void open_folder(AlbumRun& run, Album& thread, const Text& page) {
+  thread.title = json_value(json_value(page, "thread"), "title");
+  if (run.ticked("folders")) return run.open(thread, {"贴吧", name_of(thread)});
+  run.open({.url = "http://" + site_of(run) + "/"}, {"贴吧"});
 }
 
-void fetch_post(AlbumRun& run, Album& post) {
-  note(run, "开始下载：" + post.url);
-  const bool range = run.ticked("some_pages");
-  const int typed_page = std::max(1, static_cast<int>(number(piece(post.url, "pn=", "&"))));
-  const auto [first, last] = range ? run.page_range() : AlbumRun::PageRange{typed_page, typed_page};
-  const Text base = before(post.url, "?");
+// Guests get only the first of the pages that are counted from the oldest floor.
+bool is_for_members(const AlbumRun& run, const Text& page, int number) {
+  return number > 1 && contains(page, "\"post_list\":[]") && run.cookie("baidu.com", "BDUSS").empty();
+}
+
+bool log_in(AlbumRun& run) {
+  run.value("visit").clear();
+  return run.browser({"https://passport.baidu.com/v2/?login&u=https%3A%2F%2F" + site_of(run),
+                      {.hint = "登录百度帐号后，才能下载第一页后面的贴子"}})
+             .end == BrowserPage::End::ready;
+}
+
+void fetch_thread(AlbumRun& run, Album& thread) {
+  note(run, "开始下载：" + thread.url);
+  const int typed = static_cast<int>(::number(piece(thread.url, "pn=", "&")));
+  const bool some = run.ticked("some_pages"), whole = !some && typed == 0;
+  const auto [first, last] = some    ? run.page_range()
+                             : whole ? AlbumRun::PageRange{1, 99999}
+                                     : AlbumRun::PageRange{typed, typed};
   int missing = 0, pages = 0;
   int end = first;
   for (int number = first; number <= end && (number == first || run.has_page_of(number, end)); ++number) {
-    const Text place = number > 1 ? "?pn=" + std::to_string(number) : Text{};
-    const Text page = post_page(run, range ? base + place : post.url);
+    Text page = thread_page(run, thread.url, number, whole);
+    if (!whole && is_for_members(run, page, number) && !run.kept_out() && log_in(run))
+      page = thread_page(run, thread.url, number, whole);
+    if (!whole && is_for_members(run, page, number)) {
+      run.lacks_something("第一页后面的贴子，登录百度帐号后才能下载。");
+      break;
+    }
     if (page.empty()) continue;
-    pages = static_cast<int>(::number(text_between_markers(page, page_count, "</")));
+    pages = static_cast<int>(::number(json_value(page, "total_page")));
     end = std::min(last, pages);
-    if (run.folder().empty()) open_folder(run, post, page);
-    missing += save(run, pictures_in(page), number, false);
-    if (run.ticked("videos"))
-      missing += save(run, cut_all_between_markers(page, "data-video=\"", "\""), number, true);
+    if (run.folder().empty()) open_folder(run, thread, page);
+    missing += save(run, shots_in(run, page, number, false), " 张图片");
+    if (run.ticked("videos")) missing += save(run, shots_in(run, page, number, true), " 个视频");
   }
   const Text more = pages > last ? "（共 " + std::to_string(pages) + " 页，其余的请指定页码）" : "";
-  note(run, "链接：" + post.url +
+  note(run, "链接：" + thread.url +
                 (run.stop_asked()         ? " 已停止"
                  : missing > 0            ? " " + std::to_string(missing) + " 个下载失败"
                  : !run.read_to_its_end() ? " 有网页打不开"
@@ -120,9 +196,9 @@ Text log_line(const SavedShot& saved) {
 }  // namespace
 
 extern const AlbumSite download_tieba_pictures{.key = "tieba",
-                                               .list = list_posts,
-                                               .albums = posts,
-                                               .fetch = fetch_post,
+                                               .list = list_threads,
+                                               .albums = threads,
+                                               .fetch = fetch_thread,
                                                .log_line = log_line,
                                                .album_marks = {"/p/"},
                                                .words = {.nothing_to_do = "请先输入贴子网址，一行一个。",

@@ -278,6 +278,38 @@ TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
   EXPECT_TRUE(std::ranges::count(world.log_lines, "bb02.jpg 下图失败！"));
 }
 
+TEST(Tieba, AWholeThreadBeginsWithItsNewestFloorAndPagesWithTheOldest) {
+  TestShop shop("tieba");
+  const Text thread = "tieba.baidu.com/c/f/pb/page_pc?kz=11154226751";
+  const auto floors = [](std::initializer_list<int> numbers) {
+    const auto floor = [](int number) {
+      const Text name = std::to_string(number);
+      return R"({"floor":)" + name + R"(,"content":[{"type":3,"origin_src":"http://tiebapic.baidu.com/)" +
+             name + R"(.jpg?tbpicau=1"}]})";
+    };
+    Text list;
+    for (const int number : numbers) list += (list.empty() ? "" : ",") + floor(number);
+    return R"({"error_code":0,"thread":{"title":"花"},"page":{"total_page":3},"first_floor":)" + floor(1) +
+           R"(,"post_list":[)" + list + "]}";
+  };
+  shop.page(thread + "&r=1&pn=1", floors({16, 15}));
+  shop.page(thread + "&r=1&pn=2", floors({3, 2}));
+  shop.page(thread + "&r=1&pn=3", floors({}));  // the site counts one too many
+  shop.page(thread + "&r=2&pn=1", floors({2, 3}));
+  shop.page(thread + "&r=2&pn=2", floors({}));  // for guests
+  AlbumWorld world;
+  world.order.options = {{"address", "tieba.baidu.com/p/11154226751"}, {"originals", "1"}, {"folders", "1"}};
+  EXPECT_FALSE(world.run(download_tieba_pictures, AlbumWork::download).try_again);
+  for (const char* name : {"1_1.jpg", "2_1.jpg", "3_1.jpg", "15_1.jpg", "16_1.jpg"})
+    EXPECT_TRUE(std::filesystem::exists(world.wishes.options.save_folder / to_path("贴吧/花") / name))
+        << name;
+
+  world.order.options.insert({{"some_pages", "1"}, {"first_page", "1"}, {"last_page", "3"}});
+  EXPECT_TRUE(world.run(download_tieba_pictures, AlbumWork::download).try_again);
+  EXPECT_TRUE(contains(world.status_lines.back(), "登录百度帐号后才能下载"));
+  EXPECT_EQ(shop.requests_for(thread + "&r=2&sign=e4e93d5905a2b4a311d495189355c484"), 1);
+}
+
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";
