@@ -1,4 +1,4 @@
-// Weishang: albums of posts. An interface gives a page of them that follows the time of the last one seen.
+// Weishang: albums of posts. An interface gives them page by page.
 #include <algorithm>
 
 #include "albums/common/album.h"
@@ -29,7 +29,8 @@ Target target_of(const Text& address) {
     return before(replace(text_between_markers(address + "/", mark, "/"), "?", "&"), "&");
   };
   Target target{.album = id("shop_detail/"), .tag = {}, .group = {}};
-  if (target.album.empty()) target.album = id("goods_list/");
+  for (const View mark : {"goods_list/", "weshop/store/"})
+    if (target.album.empty()) target.album = id(mark);
   const Text tag = part ? text_between_markers(address, "[", "]") : Text{};
   if (!tag.empty()) target.tag = "[" + tag + "]";
   if (part && tag.empty()) target.group = text_between_markers(address + "/", target.album + "/", "/");
@@ -37,7 +38,8 @@ Target target_of(const Text& address) {
 }
 
 std::vector<Album> addresses(AlbumRun& run) {
-  std::vector<Album> albums = run.typed_albums({site_mark(run), "shop_detail/", "goods_list/"});
+  std::vector<Album> albums =
+      run.typed_albums({site_mark(run), "shop_detail/", "goods_list/", "weshop/store/"});
   for (Album& album : albums) album.title = target_of(album.url).album;
   if (albums.empty()) {
     run.refuse("请复制正确的微商相册网址！");
@@ -52,21 +54,19 @@ struct Post {
   std::vector<Text> pictures{};
 };
 
-std::vector<Text> entries_in(const Text& page) {
-  return json_items(json_value(page, "goods_list"));
-}
-
-// Lists of videos name them by another key, and some posts have both.
-std::vector<Post> posts_in(const Text& page, bool videos) {
-  const View key = videos ? "videoUrl" : "videoURL", other_key = videos ? "videoURL" : "videoUrl";
+std::vector<Post> posts_in(const Text& page) {
   std::vector<Post> posts;
-  for (const Text& entry : entries_in(page)) {
+  for (const Text& entry : json_items(json_value(page, "items"))) {
     Post post{.time = json_value(entry, "time_stamp"),
               .description = replace(replace(json_value(entry, "title"), "\n", " "), "?", ""),
               .link = json_value(entry, "link"),
-              .video = json_value(entry, key),
-              .pictures = json_items(json_value(entry, "imgsSrc"))};
-    if (post.video.empty()) post.video = json_value(entry, other_key);
+              .video = json_value(entry, "videoUrl")};
+    for (const Text& file : json_items(json_value(entry, "imgsSrc")))
+      if (!contains_any(file, {".mp4", "/pvod/"})) {
+        post.pictures.push_back(before(file, "?imageView2"));  // a smaller one
+      } else if (post.video.empty()) {
+        post.video = file;
+      }
     posts.push_back(std::move(post));
   }
   return posts;
@@ -85,53 +85,72 @@ class Pass {
   }
 
   void save_posts() {
-    const Text query = this->query();
     const auto [first, last] = run_.page_range();
-    Text latest;
-    std::set<Text> seen;  // a page may begin with the last post of the one before
+    Text next = "&timestamp=-1";  // with what the shop has pinned, which comes again in its own place
+    std::set<Text> seen;
     // Each page leads to the next one, so those in front of the first are read, too.
-    for (int page = 1; page <= last && run_.going(); ++page) {
-      const std::vector<Post> posts = posts_in(this->page(query, latest), videos_);
-      const std::size_t known = seen.size();
+    for (int number = 1; number <= last && run_.going(); ++number) {
+      if (number > 1) run_.wait(std::chrono::seconds(1));
+      const Text page = this->page(next);
+      const std::vector<Post> posts = posts_in(page);
       for (const Post& post : posts)
         if (const Text key = post.time + post.link + post.description;
-            run_.going() && seen.insert(key).second && page >= first &&
+            run_.going() && seen.insert(key).second && number >= first &&
             run_.is_new((videos_ ? "视频" : "图片") + key))
           videos_ ? save_video(post) : save_post(post);
-      run_.page_done(page, last);
-      if (seen.size() == known) return;
-      latest = posts.back().time;
+      run_.page_done(number, last);
+      next = "&slipType=1&timestamp=" + json_value(page, "pageTimestamp");
+      const bool has_more = json_value(page, "isLoadMore") == "true" && !posts.empty();
+      if (!has_more || !seen.insert(next).second) return;
     }
   }
 
  private:
-  Text query() const {
+  Request question(const Text& place) const {
     const Target target = target_of(album_.url);
-    const Text dates =
-        "&search_img=&start_date=" + run_.text("first_date") + "&end_date=" + run_.text("last_date");
+    const bool is_part = !videos_ && contains(album_.url, "goods_list/");
     const Text keyword = percent_encode(gbk_to_utf8(run_.text("keyword")));
-    if (!videos_ && contains(album_.url, "goods_list/"))
-      return "?act=tag_list&shop_id=" + target.album + "&tag_id=" + url_encode(target.tag) +
-             "&group_id=" + target.group + "&search_value=" + dates + "&from_id=";
-    return (videos_ ? "?act=single_album&query_type=video&shop_id=" : "?act=single_album&shop_id=") +
-           target.album + "&search_value=" + keyword + dates + "&tag=[]";
+    return {.url = "https://" + site_of(run_) + "/album/personal/" +
+                   (videos_   ? "video"
+                    : is_part ? "image"
+                              : "all") +
+                   "?albumId=" + target.album + "&searchValue=" + keyword +
+                   "&searchImg=&startDate=" + run_.text("first_date") + "&endDate=" + run_.text("last_date") +
+                   "&sourceId=&requestDataType=" +
+                   (target.group.empty() ? "" : "&tagGroupId=" + target.group) + place,
+            .post = is_part,
+            .body = is_part ? "tagList=" + url_encode(target.tag.empty() ? "[]" : target.tag) : Text{},
+            .headers = {"Referer: " + before(album_.url, "#")}};
   }
 
-  Text page(const Text& query, const Text& latest) {
-    const Text address = "https://" + site_of(run_) + "/service/album/get_album_themes_list.jsp" + query +
-                         (videos_ ? "&page_index=1" : "&from_id=&slip_type=1&page_index=1") +
-                         (latest.empty() ? "" : "&time_stamp=" + latest) +
-                         "&_=" + std::to_string(current_time_millis());
-    const Text refusal = "系统优化成功，请重新登陆";
-    const Marks marks{"\"goods_list\":[", refusal};
-    Text page = run_.ask(address, marks);
-    if (contains(page, refusal)) {
-      run_.send({.url = album_.url});
-      page = run_.ask(address, marks);
-      if (contains(page, refusal)) run_.lacks_something("网站要求重新登录，请稍后再试。");
+  Text page(const Text& place) {
+    constexpr int logins = 2;  // a guest's may come by itself, and not do
+    Text page, code;
+    for (int tries = 0; tries <= logins; ++tries) {
+      page = run_.ask(question(place), {"\"errcode\":"});
+      code = json_value(page, "errcode");
+      if (code != "9" || tries == logins || !log_in()) break;
     }
-    if (run_.folder().empty() && !entries_in(page).empty()) open_album(json_value(page, "shop_name"));
+    if (!page.empty() && code != "0")
+      run_.lacks_something(code == "9"      ? "没有登录微商相册，无法下载。"
+                           : code == "1019" ? "这个微商相册已关闭。"
+                                            : "");
+    if (run_.folder().empty() && contains(page, "\"goods_id\"")) {
+      const Text name = json_value(json_value(page, "targetAlbum"), "name");
+      open_album(name.empty() ? json_value(page, "shop_name") : name);
+    }
     return page;
+  }
+
+  // Who signs in there gets another token.
+  bool log_in() {
+    const auto token = [this, site = site_of(run_)] {
+      return run_.cookie(View(site).substr(site.find('.') + 1), "token");
+    };
+    const auto is_in = [=, before = token()](View) { return token() != before; };
+    const PageRequest page{album_.url,
+                           {.ready = is_in, .needs_user = std::not_fn(is_in), .hint = "请登录微商相册"}};
+    return !run_.kept_out() && run_.browser(page).end == BrowserPage::End::ready;
   }
 
   void open_album(const Text& name) {
@@ -238,7 +257,6 @@ void fetch_album(AlbumRun& run, Album& album) {
   if (!run.ticked("pictures") && !run.ticked("videos_apart"))
     return run.lacks_something("只下载小视频时，请勾选“单独下载视频”。");
   run.send({.url = album.url});  // the interface answers only those who saw the album's page
-  run.wait(std::chrono::seconds(3));
   if (run.ticked("pictures")) Pass(run, album, false).save_posts();
   if (run.ticked("videos") && run.ticked("videos_apart")) Pass(run, album, true).save_posts();
 }

@@ -312,13 +312,13 @@ TEST(Tieba, AWholeThreadBeginsWithItsNewestFloorAndPagesWithTheOldest) {
 
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
-  const Text interface = "www.szwego.com/service/album/get_album_themes_list.jsp?act=tag_list";
-  shop.page(interface, R"({"result":{"goods_list":[
-      {"share_time":"1","shop_name":"小美:女装","time_stamp":1709539200000,"title":"199元新款",
+  shop.page("www.szwego.com/album/personal/image?albumId=A201812&tagGroupId=G7&tagList=%5B%5D",
+            R"({"errcode":0,"result":{"targetAlbum":{"name":"小美:女装"},"items":[
+      {"goods_id":"1","time_stamp":1709539200000,"title":"199元新款",
        "link":"https://www.szwego.com/t/fghij","imgsSrc":["//xcimg.szwego.com/3.png"]},
-      {"share_time":"1","shop_name":"小美:女装","time_stamp":1709452800000,"title":"只在分组里",
-       "link":"https://www.szwego.com/t/pqrst","imgsSrc":["//xcimg.szwego.com/5.jpg"]}]}})");
-  shop.page(interface + "&time_stamp=1709452800000", R"({"result":{"goods_list":[]}})");
+      {"goods_id":"2","time_stamp":1709452800000,"title":"只在分组里",
+       "link":"https://www.szwego.com/t/pqrst","imgsSrc":["//xcimg.szwego.com/5.jpg"]}],
+      "pagination":{"isLoadMore":false}}})");
   AlbumWorld world;
   world.order.options = {{"address",
                           "www.szwego.com/static/index.html#/shop_detail/A201812\r\n"
@@ -333,7 +333,7 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
       if (file.is_regular_file() && file.path().extension() != ".txt") names.insert(file.path().filename());
     return names;
   };
-  const std::set<std::string> all{"00001.jpg", "00002.jpg", "00003.png", "00004.jpg", "00005.jpg"};
+  const std::set<std::string> all{"00001.png", "00002.jpg", "00003.jpg", "00004.jpg", "00005.jpg"};
   for (int run = 1; run <= 2; ++run) {
     world.run(download_weishang_albums, AlbumWork::download);
     EXPECT_EQ(pictures(), all);
