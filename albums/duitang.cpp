@@ -16,7 +16,7 @@ Text links_in_activities(AlbumRun& run, const Text& page) {
     const Text id = json_value(activity, "resource_id");
     const bool album = activity.starts_with('2') && run.ticked("albums");
     const bool article = activity.starts_with('4') && run.ticked("articles");
-    const Text link = site_of(run) + (album ? "/atlas/?id=" : "/article/?id=") + id;
+    const Text link = site_of(run) + (album ? "/atlas?id=" : "/article/?id=") + id;
     if ((album || article) && !id.empty() && run.is_new(link)) links += link + "\r\n";
   }
   return links;
@@ -52,8 +52,8 @@ std::vector<Album> albums_and_articles(AlbumRun& run) {
   std::vector<Album> albums;
   for (const Text& line : lines(run.text("links")))
     if (contains(line, "." + run.host("domain", "duitang.com") + "/") &&
-        contains_any(line, {"/article/", "/atlas/"}))
-      albums.push_back({.url = trim(line)});
+        contains_any(line, {"/article/", "/atlas"}))
+      albums.push_back({.url = replace(trim(line), "/atlas/?", "/atlas?")});  // as older pages write it
   return albums;
 }
 
@@ -66,6 +66,7 @@ void save_album(AlbumRun& run, Album& album) {
   const Text atlas = run.ask(site_of(run) + "/napi/vienna/atlas/detail/?atlas_id=" + id, {"\"path\":", "[]"});
   if (atlas.empty()) return;
   album.title = title_in(json_value(atlas, "desc"));
+  if (album.title.empty()) album.title = id;
   run.open(album, {"堆糖", json_value(atlas, "username"), "专辑", name_of(album)});
   std::vector<Shot> shots;
   for (const Text& path : json_values(atlas, "path")) {
@@ -121,5 +122,5 @@ extern const AlbumSite download_duitang_pictures{
     .list = list_links,
     .albums = albums_and_articles,
     .fetch = fetch,
-    .album_marks = {"/atlas/?id=", "/article/?id="},
+    .album_marks = {"/atlas?id=", "/article/?id="},
     .words = {.nothing_to_do = "没有链接可下载！", .list_lacks = "有网页打不开，链接不完整！"}};

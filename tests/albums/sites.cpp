@@ -72,9 +72,7 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
 }
 
 // How many files come of the site's albums; nothing when the user was told that something lacks.
-std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_ptr<Http>& http) {
-  AlbumWorld world;
-  world.http = http;
+std::optional<std::ptrdiff_t> whole(const std::string& name, AlbumWorld& world) {
   prepare(world, name);
   const bool listed = world.status_lines.empty() || !contains(world.status_lines.back(), "不");
   const Outcome outcome = world.run(*album_sites.at(name), AlbumWork::download);
@@ -86,14 +84,19 @@ std::optional<std::ptrdiff_t> whole(const std::string& name, const std::shared_p
 TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
   const TestShop shop(GetParam());
   const auto http = std::make_shared<RefusingShop>();
-  const auto all = whole(GetParam(), http);
+  const auto whole = [&] {
+    AlbumWorld world;
+    world.http = http;
+    return ::whole(GetParam(), world);
+  };
+  const auto all = whole();
   ASSERT_GT(all, 0);
   const std::map<Text, int> pages = http->pages;
   for (const auto& [page, times] : pages)
     for (const auto& [name, refusal] : refusals)
       for (int answers = 0; answers < std::min(times, 2); ++answers) {
         http->refused = page, http->refusal = refusal, http->answers_left = answers;
-        EXPECT_EQ(whole(GetParam(), http).value_or(*all), *all)
+        EXPECT_EQ(whole().value_or(*all), *all)
             << name << " after " << answers << " answers: " << gbk_to_utf8(page);
       }
 }
@@ -137,6 +140,44 @@ TEST(AlbumLogins, OneInFrontOfAShopIsShownAndPassed) {
   world.order.options = {{"address", "lanhai.1688.com"}};
   world.run(download_company_albums, AlbumWork::list);
   EXPECT_EQ(world.rows.size(), 2u);
+}
+
+// A login, a check or a password: the browser shows it, and what stood behind it comes.
+TEST(AlbumLogins, WhatStandsInFrontOfAnAnswerIsShown) {
+  struct Wall {
+    const char *site, *in_front_of, *answer, *shown;
+  };
+  const Wall walls[] = {
+      {"search", "image.baidu.com/search/acjson", "<title>百度安全验证</title>", "https://image.baidu.com/"},
+      {"yupoo", "anna.x.yupoo.com/albums?page=2", "<p>主页已加密</p><title>又拍图片管家</title>",
+       "https://anna.x.yupoo.com/albums?"},
+      {"yupoo", "anna.x.yupoo.com/albums/102", "<form class='indexlock__main'><input name=code></form>",
+       "https://anna.x.yupoo.com/albums/102"},
+      {"weibo", "weibo.com/ajax/profile/getImageWall", R"({"ok":-100,"url":""})",
+       "https://passport.weibo.com/"},
+      {"tieba", "tieba.baidu.com/c/f/pb/page_pc?pn=2", R"({"page":{"total_page":2},"post_list":[]})",
+       "https://passport.baidu.com/"},
+      {"weishang", "www.szwego.com/album/personal/all", R"({"errcode":9,"errmsg":"login"})",
+       "https://www.szwego.com/static/"}};
+  struct Seller : AlbumWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+      if (!request.address.starts_with(wall)) return AlbumWorld::get(request, stop);
+      seen = true;
+      return {passes ? BrowserPage::End::ready : BrowserPage::End::closed, {}, request.address};
+    }
+    const char* wall;
+    bool passes, seen = false;
+    Seller(const char* wall, bool passes) : wall(wall), passes(passes) {}
+  };
+  for (const Wall& wall : walls)
+    for (const bool passes : {true, false}) {
+      TestShop shop(wall.site);
+      const Reply answer{.body = gbk_to_utf8(wall.answer)};
+      passes ? shop.once(wall.in_front_of, answer) : shop.answer(wall.in_front_of, answer);
+      Seller seller(wall.shown, passes);
+      EXPECT_EQ(whole(wall.site, seller).has_value(), passes) << wall.in_front_of;
+      EXPECT_TRUE(seller.seen) << wall.in_front_of;
+    }
 }
 
 using Files = std::set<std::string>;  // with their digests
