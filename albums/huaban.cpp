@@ -31,14 +31,14 @@ Shot shot_of(const AlbumRun& run, const Text& pin) {
 void fetch_board(AlbumRun& run, Album& album) {
   const Text address = "https://" + run.host("interface", "api.huaban.com") + "/v3/boards/" +
                        id_in_link(album.url, "/boards/");
-  const Text board = json_value(answer_of(run, address, {"\"board\":{"}), "board");
+  const Text board = json_value(answer_of(run, address, {"\"board\""}), "board");
   if (board.empty()) return;
   album.title = json_value(board, "title");
-  run.open(album, {name_of(album)});
   album.count = json_value(board, "pin_count");  // some of them nobody sees any more
+  run.open(album, {name_of(album)});
   run.add_row(album);
   for (Text next; run.going();) {
-    const Text page = answer_of(run, address + "/pins?limit=100" + next, {"\"pins\":["});
+    const Text page = answer_of(run, address + "/pins?limit=100" + next, {"\"pins\""});
     const std::vector<Text> pins = json_items(json_value(page, "pins"));
     std::vector<Shot> shots;
     for (const Text& pin : pins) shots.push_back(shot_of(run, pin));
@@ -51,7 +51,7 @@ void fetch_board(AlbumRun& run, Album& album) {
 void fetch_pin(AlbumRun& run, Album& album) {
   const Text address =
       "https://" + run.host("site", "huaban.com") + "/v3/pins/" + id_in_link(album.url, "/pins/");
-  const Text pin = json_value(answer_of(run, address, {"\"pin\":{"}), "pin");
+  const Text pin = json_value(answer_of(run, address, {"\"pin\""}), "pin");
   if (pin.empty()) return;
   album.title = before(json_value(pin, "raw_text"), "\n");
   album.count = "1";

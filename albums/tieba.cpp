@@ -147,7 +147,8 @@ void open_folder(AlbumRun& run, Album& thread, const Text& page) {
 
 // Guests get only the first of the pages that are counted from the oldest floor.
 bool is_for_members(const AlbumRun& run, const Text& page, int number) {
-  return number > 1 && contains(page, "\"post_list\":[]") && run.cookie("baidu.com", "BDUSS").empty();
+  return number > 1 && !page.empty() && floors_in(page, number).empty() &&
+         run.cookie("baidu.com", "BDUSS").empty();
 }
 
 bool log_in(AlbumRun& run) {

@@ -1,25 +1,7 @@
 // Uootu: scripts build all its pages, so the browser reads them.
-#include <utility>
-
 #include "albums/common/album.h"
 
 namespace {
-
-using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
-
-// Nothing in the page tells that its scripts are done, only that they add no more.
-std::function<bool(View)> no_more_of(const Text& mark) {
-  return [=, count = std::size_t{0}, since = Clock::now()](View page) mutable {
-    const std::size_t now = entries(page, mark).size();
-    if (std::exchange(count, now) != now) since = Clock::now();
-    return Clock::now() - since > (now > 0 ? 2s : 6s);
-  };
-}
-
-Text built_page(AlbumRun& run, const Text& address, const Text& mark, const Marks& marks) {
-  return run.ask_browser({address, {.ready = no_more_of(mark)}}, marks);
-}
 
 Text site_of(const AlbumRun& run) {
   return run.host("site", "www.uootu.com");
@@ -53,13 +35,12 @@ void list_albums(AlbumRun& run) {
   const Text account = text_between_markers(address + "/", site_of(run) + "/", "/");
   if (number(account) <= 0)
     return run.refuse("请输入正确的有图相册网址！\r\n\r\n如：https://" + site_of(run) + "/123456");
-  const bool all = !run.ticked("some_pages");
-  const auto [first, last] = all ? AlbumRun::PageRange{1, 1000} : run.page_range();
+  const auto [first, last] = run.ticked("some_pages") ? run.page_range() : AlbumRun::PageRange{1, 1000};
   for (int number = first, rows = 0; number <= last && run.has_page(number); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     address = "https://" + site_of(run) + "/" + account + "/" + std::to_string(number);
-    const Text page = built_page(run, address, "\"photos-item\"", {"\"photos\""});
-    const bool is_last = !page.empty() && all && number >= last_page(page);
+    const Text page = run.ask_browser(address, {"\"photos-item\""});
+    const bool is_last = !page.empty() && number >= last_page(page);
     std::vector<Album> albums = albums_in(page);
     for (Album& album : albums) album.more["number"] = std::to_string(++rows);
     run.add_rows(albums);
@@ -90,7 +71,7 @@ std::vector<Shot> shots_in(const Text& page) {
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
-  const Text page = built_page(run, album.url, "<img", {"data-original=\"", "zMin?", "title-content\">"});
+  const Text page = run.ask_browser(album.url, {"data-original=\"", "zMin?", "title-content\">"});
   if (page.empty()) return;
   const std::vector<Shot> shots = shots_in(page);
   album.count = std::to_string(shots.size());

@@ -33,11 +33,10 @@ std::vector<Album> walls(AlbumRun& run) {
   return walls;
 }
 
-Text ask(AlbumRun& run, const Album& wall, const Text& question, const Text& mark,
-         Lacking lacking = Lacking::holds) {
+Text ask(AlbumRun& run, const Album& wall, const Text& question, const Text& mark) {
   std::vector<Text> headers = browser_headers;
   headers.insert(headers.end(), {"Referer: " + wall.url, "X-Requested-With: XMLHttpRequest"});
-  return run.ask({.url = site_of(run) + "ajax/profile/" + question, .headers = headers}, {mark}, lacking);
+  return run.ask({.url = site_of(run) + "ajax/profile/" + question, .headers = headers}, {mark});
 }
 
 std::vector<Shot> photos_in(AlbumRun& run, const Text& page) {
@@ -63,7 +62,7 @@ Text save_photos(AlbumRun& run, const Album& wall, const Text& question) {
       break;
     }
     run.status("正在下图中……（ " + std::to_string(number) + " / " + std::to_string(pages) + " ）");
-    const Text page = ask(run, wall, question + next, "\"list\":[");
+    const Text page = ask(run, wall, question + next, "\"list\"");
     if (number == 1) first = page;
     run.save(photos_in(run, page));
     next = json_value(json_value(page, "data"), "since_id");
@@ -77,8 +76,7 @@ Text save_photos(AlbumRun& run, const Album& wall, const Text& question) {
 void fetch_wall(AlbumRun& run, Album& wall) {
   if (run.place() > 1) run.wait(std::chrono::seconds(1));
   const Text user = id_in_link(wall.url, "/u/");
-  const Text owner =
-      json_value(ask(run, wall, "info?uid=" + user, "\"screen_name\"", Lacking::is_fine), "screen_name");
+  const Text owner = json_value(ask(run, wall, "info?uid=" + user, "\"screen_name\""), "screen_name");
   if (!owner.empty()) wall.title = owner;
   run.open(wall, {"新浪微博（" + wall.title + "）的相册"});
   const Text page = save_photos(run, wall, "getImageWall?uid=" + user + "&has_album=true&sinceid=");

@@ -148,8 +148,7 @@ class Pass {
       return run_.cookie(View(site).substr(site.find('.') + 1), "token");
     };
     const auto is_in = [=, before = token()](View) { return token() != before; };
-    const PageRequest page{album_.url,
-                           {.ready = is_in, .needs_user = std::not_fn(is_in), .hint = "请登录微商相册"}};
+    const PageRequest page{album_.url, {.ready = is_in, .hint = "请登录微商相册"}};
     return !run_.kept_out() && run_.browser(page).end == BrowserPage::End::ready;
   }
 

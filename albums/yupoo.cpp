@@ -83,7 +83,7 @@ std::vector<Album> albums_in(const Text& page, const Text& owner) {
 }
 
 void list_albums(AlbumRun& run) {
-  Text address = run.typed_address();
+  Text address = run.typed_address("https://");
   if (!contains(address, "." + run.host("domain", "yupoo.com")))
     return run.refuse("请输入正确的又拍相册地址");
   address = list_address(run, address);
@@ -178,8 +178,7 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 const Gate password{
     .stands = is_locked, .show = [](View) {
-      return PageRequest{
-          {}, {.ready = std::not_fn(is_locked), .needs_user = is_locked, .hint = "请输入相册主人给您的密码"}};
+      return PageRequest{{}, {.ready = std::not_fn(is_locked), .hint = "请输入相册主人给您的密码"}};
     }};
 
 }  // namespace

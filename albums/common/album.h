@@ -100,7 +100,7 @@ class AlbumRun : public Visit {
     return ask(Request{.url = Text(url)}, marks, lacking);
   }
   std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // up to four at a time
-  Text ask_browser(const PageRequest&, const Marks&);                       // for pages that scripts build
+  Text ask_browser(const Text& address, const Marks&);                      // for pages that scripts build
   // Whether to ask for this page, from 1: until as many pictures came as the album counts, or a page brings
   // nothing new. Three failures in a row end both.
   bool has_page(int number);

@@ -123,17 +123,12 @@ std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks&
   return texts;
 }
 
-Text AlbumRun::ask_browser(const PageRequest& request, const Marks& marks) {
-  BrowserPage page = browser(request);
-  const bool came = page.end == BrowserPage::End::ready;
-  Reading reading{.answer = {.status = came ? 200 : 0, .url = page.address}};
-  (holds(page.source, marks) ? reading.text : reading.answer.body) = std::move(page.source);
-  return text_of(std::move(reading), Lacking::holds);
-}
-
-// Sites say what stands in the way with status 200, too.
-static bool says(const Answer& answer, std::initializer_list<View> words) {
-  return answer.ok() && contains_any(json_unescape(page_bytes_to_text(answer.body, answer.type)), words);
+Text AlbumRun::ask_browser(const Text& address, const Marks& marks) {
+  const auto is_wanted = [&](View page) { return holds(page, marks); };
+  BrowserPage page = browser({address, {.ready = is_wanted, .scrolls = true}});
+  const int status = page.end == BrowserPage::End::ready ? 200 : 0;
+  return text_of({.text = std::move(page.source), .answer = {.status = status, .url = page.address}},
+                 Lacking::holds);
 }
 
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {
@@ -142,10 +137,13 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
-  const bool is_locked =
-      matters && (asks_for_login(answer) || says(answer, {"输入密码", "已加密", "没有权限"}));
-  const bool is_gone =
-      matters && !is_locked && (answer.gone() || says(answer, {"不存在", "已删除", "被删除", "\"err\":404"}));
+  // Sites say what stands in the way with status 200, too.
+  const Text page =
+      matters && answer.ok() ? json_unescape(page_bytes_to_text(answer.body, answer.type)) : Text{};
+  const bool is_locked = matters && (asks_for_login(answer) || site_.gate.stands(page) ||
+                                     contains_any(page, {"输入密码", "没有权限"}));
+  const bool is_gone = matters && !is_locked &&
+                       (answer.gone() || contains_any(page, {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
   if (came || matters) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;

@@ -295,7 +295,7 @@ TEST(Yupoo, EachAddressOfAnOwnerLeadsToItsAlbums) {
   }
   const auto [rows, status] = list("anna.x.yupoo.com/collections/8");
   EXPECT_EQ(rows.at(0).album.title, "Tom's");
-  EXPECT_EQ(rows.at(0).album.url, "http://anna.x.yupoo.com/albums/101?uid=1");
+  EXPECT_EQ(rows.at(0).album.url, "https://anna.x.yupoo.com/albums/101?uid=1");
   EXPECT_EQ(status, "分析相册完成！共有5页，要分析全部，请填第1到5页。");
   shop.page(owner + "search/album?uid=1&page=1&q=b", "<title>安娜 | 又拍图片管家</title>");
   EXPECT_EQ(list("anna.x.yupoo.com/search/album?q=b").second, "没有找到相册。");

@@ -52,7 +52,10 @@ class AlbumWorld : public AlbumHost, public Pages {
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
     const Answer answer = http->send({.url = request.address}, stop);
     if (!answer.ok()) return {.end = BrowserPage::End::unreachable};
-    return {BrowserPage::End::ready, page_bytes_to_text(answer.body, answer.type), answer.url};
+    const Text page = page_bytes_to_text(answer.body, answer.type);
+    const bool is_ready = !request.profile.ready || request.profile.ready(page);
+    if (!is_ready || is_login_address(answer.url)) return {.end = BrowserPage::End::closed};
+    return {BrowserPage::End::ready, page, answer.url};
   }
   void forget() override {}
 };
