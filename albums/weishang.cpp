@@ -103,6 +103,7 @@ class Pass {
       const bool has_more = json_value(page, "isLoadMore") == "true" && !posts.empty();
       if (!has_more || !seen.insert(next).second) return;
     }
+    if (run_.going()) run_.remark("只下载了前 " + std::to_string(last) + " 页，后面还有。");
   }
 
  private:
@@ -124,17 +125,16 @@ class Pass {
   }
 
   Text page(const Text& place) {
-    constexpr int logins = 2;  // a guest's may come by itself, and not do
-    Text page, code;
-    for (int tries = 0; tries <= logins; ++tries) {
-      page = run_.ask(question(place), {"\"errcode\":"});
-      code = json_value(page, "errcode");
-      if (code != "9" || tries == logins || !log_in()) break;
-    }
-    if (!page.empty() && code != "0")
-      run_.lacks_something(code == "9"      ? "没有登录微商相册，无法下载。"
-                           : code == "1019" ? "这个微商相册已关闭。"
-                                            : "");
+    const Marks answers{"\"errcode\":"};
+    Text page = run_.ask(question(place), answers);
+    // A guest's login may come by itself, and not do.
+    for (int logins = 0; logins < 2 && json_value(page, "errcode") == "9" && log_in(); ++logins)
+      page = run_.ask(question(place), answers);
+    const Text refusal = json_value(page, "errcode");
+    if (!page.empty() && refusal != "0")
+      run_.lacks_something(refusal == "9"      ? "没有登录微商相册，无法下载。"
+                           : refusal == "1019" ? "这个微商相册已关闭。"
+                                               : "");
     if (run_.folder().empty() && contains(page, "\"goods_id\"")) {
       const Text name = json_value(json_value(page, "targetAlbum"), "name");
       open_album(name.empty() ? json_value(page, "shop_name") : name);
