@@ -12,10 +12,6 @@
 
 namespace {
 
-constexpr View phone_agent =
-    "User-Agent: Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) "
-    "Chrome/114.0.0.0 Mobile Safari/537.36";
-
 // Of the links that the shops' apps share, with any name in front. "s.shopee" has one host for each country.
 constexpr View hosts[] = {"m.tb.cn",
                           "e.tb.cn",
