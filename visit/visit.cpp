@@ -230,7 +230,7 @@ bool Visit::write(const Path& place, const std::vector<View>& parts) {
 
 void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   if (lacking == Lacking::is_fine) return;
-  constexpr int no[] = {401, 403, 461};  // the last one to questions that a site's own page would sign
+  constexpr int no[] = {401, 403, 461};  // 461: to questions that a site's own page would sign
   const bool refused = answer.ok() || std::ranges::find(no, answer.status) != std::end(no);
   outcome.disk_full |= answer.end == Answer::End::disk_full;
   outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();

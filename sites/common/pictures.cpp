@@ -72,7 +72,7 @@ struct Wanted {
   bool as_known = false;         // it would come out the same
 };
 
-// Picture servers make a copy smaller when its address says so behind the picture's own one.
+// Behind a picture's own address these ask the server for a smaller copy.
 constexpr View smaller_copies[] = {"?imageMogr2/", "?imageView2/", "?x-oss-process=image/"};
 
 // It tells the shop who looks: a dot whose address names no picture.

@@ -19,7 +19,7 @@ Text item_data(View page) {
   return piece(page.substr(at == View::npos ? 0 : at), mark, "</script>");
 }
 
-// A text or a call in place of values: only the page's own scripts can read it.
+// Where a text or a call stands in place of the values, only the page's own scripts can read them.
 bool is_scrambled(View page) {
   const Text data = item_data(page);
   return contains_any(before(data, "{"), {"\"", "'", "("}) || contains(data, "\"goods\":\"");

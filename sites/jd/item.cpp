@@ -11,7 +11,7 @@ namespace {
 
 constexpr char page_mark[] = "pageConfig", check_hint[] = "请完成京东验证，商品显示后本窗口会自动关闭";
 
-// In front of any page, mostly for who isn't signed in.
+// JD asks visitors whether a person sits there, in place of any page.
 bool is_check(View page) {
   return contains(page, "京东验证</title>");
 }
@@ -126,7 +126,7 @@ const Text& jd_ask(Item& item, View kind, const Request& request, const Marks& m
   if (number(refusals) > 0 && !is_own) return none;
   const Text& answer = item.ask(request, marks, lacking, check);
   const bool refused = item.may_answer_later(request.url);
-  refusals = refused ? number_text(number(refusals) + 1) : "-1";  // then one more is passed over
+  refusals = refused ? number_text(number(refusals) + 1) : "-1";  // an answer makes up for one refusal
   return answer;
 }
 

@@ -2,8 +2,8 @@
 // What a JD item has besides its page: each from an interface of its own.
 #include "sites/common/site.h"
 
-// Of many questions of one kind a refusal of the first one, or later two in a row, speak for the others: they
-// are not asked any more.
+// Questions of one kind, such as for the gallery of each colour, are given up when the first one is refused,
+// or later two in a row.
 const Text& jd_ask(Item&, View kind, const Request&, const Marks&, Lacking = Lacking::holds);
 
 std::vector<RemotePicture> jd_mobile_pictures(Item&);

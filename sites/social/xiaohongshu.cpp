@@ -53,8 +53,8 @@ std::vector<RemotePicture> colours(Item& item) {
   std::vector<RemotePicture> found;
   for (std::size_t i = 0; i < std::min(choices.size(), heads.size()); ++i)
     found.push_back({json_value(heads[i], "previewImage"), colour_of(choices[i])});
-  std::erase_if(found,
-                [](const RemotePicture& colour) { return colour.name.empty(); });  // there is no choice
+  // Goods that come in one form have an entry, too, without a name.
+  std::erase_if(found, [](const RemotePicture& colour) { return colour.name.empty(); });
   return found;
 }
 

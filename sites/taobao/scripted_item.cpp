@@ -54,7 +54,7 @@ std::vector<JsonMember> combinations(View base, View details) {
   return skus;
 }
 
-// Each of the three lists may have some that the others lack.
+// A property may stand in only one of the three lists.
 std::vector<JsonMember> facts_in(View all) {
   std::vector<JsonMember> facts;
   const auto add = [&](const Text& name, const Text& value) {
