@@ -1,12 +1,22 @@
-// DHgate: an interface sends the description, and a video is found by way of its player.
+// DHgate: pages hold the item as data for their scripts. Of older ones an interface sends the description,
+// and a video is found by way of its player.
 #include "sites/common/site.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
 
-constexpr char interface_mark[] = "getProductImages.do?";
+// What the page hands to its scripts, piece by piece: self.__next_f.push([1,"…"])
+Text script_data(View page) {
+  Text data;
+  for (const Text& call : entries(page, "self.__next_f.push(", ""))
+    if (const auto values = json_items(call); values.size() > 1) data += values[1];
+  return data;
+}
 
 std::vector<Video> main_videos(Item& item) {
+  if (const Text film = json_value(item.value("gallery"), "videoUrl"); !film.empty())
+    return {{film, item.id}};
   const Text player = text_between_markers(item.page, "video-src=\"", "\"");
   if (player.empty()) return {};
   item.counter("正在分析主图视频");
@@ -19,22 +29,48 @@ std::vector<Video> main_videos(Item& item) {
   return {};
 }
 
+Text in_large(const Text& address) {
+  return rewritten(address, {{"100x100", "0x0"}, {"200x200", "0x0"}});
+}
+
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto found = pictures(piece(item.page, "<ul id=\"simgList", "</ul>"), {.each = "b-init=\""});
+  if (found.empty()) found = pictures_at(json_items(json_value(item.value("gallery"), "oriImgList")));
+  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  return found;
+}
+
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   for (const Text& colour : entries(item.page, "<span><img src=\"", "</li>"))
-    colours.push_back({replace(before(before(colour, "\""), ")"), "100x100", "0x0"),
-                       text_between_markers(colour, "title=\"", "\"")});
+    colours.push_back(
+        {in_large(before(before(colour, "\""), ")")), text_between_markers(colour, "title=\"", "\"")});
+  for (const Text& choice : json_items(item.value("choices")))
+    for (const Text& value : json_items(json_value(choice, "itemAttrvalList")))
+      if (const Text picture = json_value(value, "pic0x0Url");
+          !picture.empty() && json_value(choice, "attrName") != "Shipping from")  // flags
+        colours.push_back({in_large(picture), json_value(value, "attrValName")});
   return colours;
+}
+
+Text description(Item& item) {
+  const Text query = piece(item.page, "getProductImages.do?", "\"");
+  if (!query.empty())
+    return item.ask("//" + item.host("description") + "/product/specificationInfo.do?" + query, {any_html});
+  const Text html = inside_div(item.page, "prodDesc_decHtml");
+  return html.substr(html.find('>') + 1);
 }
 
 }  // namespace
 
 extern const Site download_dhgate_item{
     .key = "dhgate",
-    .page = {.marker = interface_mark},
+    .page = {.marker = "dhresource.com"},  // its pictures lie there
     .read_page =
         [](Item& item) {
-          if (!contains(item.page, interface_mark)) item.give_up();
+          const Text data = script_data(item.page);
+          item.value("gallery") = json_value(data, "prodImg");
+          item.value("choices") = json_value(data, "itemAttrList");
           item.id = text_between_markers(item.page, "_itemcode=\"", "\"");
           if (item.id.empty()) item.id = before(last_part(item.link), ".html");
           item.title = rewritten(piece(item.page, "<title>", "</title>"),
@@ -43,16 +79,8 @@ extern const Site download_dhgate_item{
     .folder_name = [](Item& item) { return "敦煌网_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "敦煌网ID：" + item.id; },
     .main_videos = main_videos,
-    .main_pictures =
-        [](Item& item) {
-          return pictures(piece(item.page, "<ul id=\"simgList", "</ul>"), {.each = "b-init=\""});
-        },
+    .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
-    .description =
-        [](Item& item) {
-          const Text query = piece(item.page, interface_mark, "\"");
-          return item.ask("//" + item.host("description") + "/product/specificationInfo.do?" + query,
-                          {any_html});
-        },
+    .description = description,
     .records = Records::item,
 };
