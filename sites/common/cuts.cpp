@@ -106,6 +106,15 @@ std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses) {
   return found;
 }
 
+std::vector<RemotePicture> choices(View json, View list, View picture, View name) {
+  std::vector<RemotePicture> found;
+  for (const Text& values : json_values(json, list))
+    for (const Text& value : json_items(values))
+      if (const Text url = json_value(value, picture); !url.empty())
+        found.push_back({url, json_value(value, name)});
+  return found;
+}
+
 Text picture_lines(const std::vector<RemotePicture>& pictures) {
   Text html;
   for (const RemotePicture& picture : pictures) html += "<img src=\"" + picture.url + "\">";

@@ -34,6 +34,9 @@ struct PictureCuts {
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
 std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses);
+// What a buyer may choose, with a picture: {"values":[{"name":"Black","image":"//…"}]}, in each list of that
+// name.
+std::vector<RemotePicture> choices(View json, View list, View picture, View name);
 // <img src="…"> for each: a description made of pictures.
 Text picture_lines(const std::vector<RemotePicture>&);
 

@@ -1,5 +1,5 @@
-// Alibaba's international site: its pages come in several layouts, and where it wants a login or a check
-// first, the browser gets them.
+// Alibaba's international site: its pages hold the item as data, older ones in one of several layouts. Where
+// it wants a login or a check first, the browser gets them.
 #include <set>
 
 #include "sites/common/site.h"
@@ -9,21 +9,38 @@
 
 namespace {
 
+constexpr char older_gallery[] = "\"thumb\"", newer_gallery[] = "\"mediaItems\"";
+
+bool is_item(View page) {
+  return contains_any(page, {older_gallery, newer_gallery});
+}
+
 PageRequest page_after_login(Item& item) {
   return {item.link,
-          {.ready = [](View page) { return contains(page, "\"thumb\""); },
-           .needs_user = offers_alibaba_login,
+          {.ready = is_item,
+           .needs_user = [](View page) { return offers_alibaba_login(page) || asks_alibaba_user(page); },
            .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
            .reloads = 4}};
 }
 
+// What a newer page's data tell of the item itself.
+Text told(const Item& item, View key) {
+  return json_member(json_member(json_value(item.page, "globalData"), "product"), key);
+}
+
 void read_page(Item& item) {
-  item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   const View link = last_part(item.link);  // …/Wholesale-Mug_60512345678.html
-  if (item.id.empty()) item.id = before(link.substr(link.rfind('_') + 1), ".");
+  item.id = before(link.substr(link.rfind('_') + 1), ".");
+  if (number(item.id) == 0)
+    item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   item.article_number = item.item_code = item.id;
-  item.title = rewritten(before(text_between_markers(item.page, "<title>", "</"), " - "),
-                         {{"/", "／"}, {"Wholesale ", "", Case::any}, {"&#39;", "'"}, {"#39;", "'"}});
+  for (const Text& property : json_items(told(item, "productBasicProperties")))
+    if (json_value(property, "attrName") == "Model Number")
+      item.article_number = json_value(property, "attrValue");
+  const Text title = told(item, "subject");
+  item.title =
+      rewritten(title.empty() ? before(text_between_markers(item.page, "<title>", "</"), " - ") : title,
+                {{"/", "／"}, {"Wholesale ", "", Case::any}, {"&#39;", "'"}, {"#39;", "'"}});
 }
 
 std::vector<RemotePicture> in_full_size(std::vector<RemotePicture> pictures) {
@@ -31,16 +48,31 @@ std::vector<RemotePicture> in_full_size(std::vector<RemotePicture> pictures) {
   return pictures;
 }
 
+std::vector<Video> main_videos(Item& item) {
+  const Text films = json_value(told(item, "mediaItems"), "videoUrl");  // one for each size
+  Text film = json_value(json_value(films, "hd"), "videoUrl");
+  if (film.empty()) film = json_value(films, "videoUrl");
+  if (film.empty()) film = json_value(item.page, "contentUrl");
+  return {{film, "0"}};
+}
+
 std::vector<RemotePicture> main_pictures(Item& item) {
+  const auto found = pictures_at(json_values(told(item, "mediaItems"), "big"));
+  if (!found.empty()) return in_full_size(found);
   Text list = text_between_markers(item.page, "<ul class=\"inav util-clearfix\"", "</ul>");
   if (const std::size_t first = find(item.page, " class=\"pic\""); list.empty() && first != Text::npos)
     list = before(before(item.page.substr(first), "</ul>"), "data-role=\"thumb\"");
   return in_full_size(pictures(list, {.each = " src=\""}));
 }
 
-// Pages show colours in one of three ways. Flags of countries are of the same size, but written otherwise.
+// Older pages show colours in one of three ways. Flags of countries are of the same size, but written
+// otherwise.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours, older_colours;
+  for (const View list : {"skuAttrs", "skuSummaryAttrs"})
+    if (colours.empty())
+      colours = choices(json_value(told(item, "sku"), list), "values", "originImage", "name");
+  if (!colours.empty()) return in_full_size(colours);
   for (const Text& tag : entries(replace(item.page, "<img ", "<img ", Case::any), "<img ", ">")) {
     const Text name = text_between_markers(tag, "alt=\"", "\"");
     const RemotePicture colour{
@@ -57,6 +89,12 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 }
 
 Text description(Item& item) {
+  if (contains(item.page, newer_gallery)) {
+    const Text address = "//" + item.host("description", "www.alibaba.com") +
+                         "/event/app/mainAction/desc.htm?detailId=" + item.id + "&language=en",
+               key = "productHtmlDescription";
+    return json_value(item.ask({.url = address}, {key}, Lacking::holds, alibaba_gate()), key);
+  }
   const View script = "<script type=\"text/javascript\"> ";
   const Text page = replace(item.page, "J-rich-text-description", "");  // the same block, by its id
   const bool is_article = !contains(page, "rich-text-description\"");
@@ -87,13 +125,13 @@ std::vector<RemotePicture> other_pictures(Item& item) {
 
 extern const Site download_alibaba_intl_item{
     .key = "alibaba_intl",
-    .page = {.marker = "\"thumb\"", .browser = page_after_login},
+    .page = {.marker = older_gallery,
+             .newer_marker = newer_gallery,
+             .browser = page_after_login,
+             .wall = [](View page) { return is_alibaba_wall(page) && !is_item(page); }},
     .read_page = read_page,
     .placeholders = {"placeholder"},
-    .main_videos =
-        [](Item& item) {
-          return std::vector{Video{json_value(item.page, "contentUrl"), "0"}};
-        },
+    .main_videos = main_videos,
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
     .description_videos =

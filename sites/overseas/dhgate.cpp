@@ -45,11 +45,10 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   for (const Text& colour : entries(item.page, "<span><img src=\"", "</li>"))
     colours.push_back(
         {in_large(before(before(colour, "\""), ")")), text_between_markers(colour, "title=\"", "\"")});
-  for (const Text& choice : json_items(item.value("choices")))
-    for (const Text& value : json_items(json_value(choice, "itemAttrvalList")))
-      if (const Text picture = json_value(value, "pic0x0Url");
-          !picture.empty() && json_value(choice, "attrName") != "Shipping from")  // flags
-        colours.push_back({in_large(picture), json_value(value, "attrValName")});
+  for (const Text& kind : json_items(item.value("choices")))
+    if (json_value(kind, "attrName") != "Shipping from")  // flags
+      for (const RemotePicture& colour : choices(kind, "itemAttrvalList", "pic0x0Url", "attrValName"))
+        colours.push_back(colour);
   return colours;
 }
 
