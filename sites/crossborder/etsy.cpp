@@ -2,7 +2,25 @@
 #include <regex>
 
 #include "sites/common/site.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
+
+namespace {
+
+// A film may stand among the pictures: only what has a tag for pictures counts.
+std::vector<RemotePicture> main_pictures(Item& item) {
+  Text panes = piece(item.page, "carousel-pane-list\"", "</ul>");
+  if (panes.empty())
+    for (const Text& pane : entries(item.page, "data-carousel-pane", "</li>")) panes += pane;
+  std::vector<RemotePicture> found;
+  for (const Text& tag : entries(panes, "<img", ">"))
+    for (const ShownPicture& picture : shown_pictures("<img" + tag + ">"))  // il_75x75.1.jpg, il_794xN.1.jpg
+      found.push_back(
+          {std::regex_replace(before(picture.address, "?"), std::regex("il_\\d+x\\w+\\."), "il_fullxfull.")});
+  return found;
+}
+
+}  // namespace
 
 extern const Site download_etsy_listing{
     .key = "etsy",
@@ -18,12 +36,5 @@ extern const Site download_etsy_listing{
           if (item.title.empty()) item.title = before(piece(item.page, "<title>", "</"), " | ");
           item.title = rewritten(item.title, {{"/", "／"}, {"Etsy", "", Case::any}});
         },
-    .main_pictures =
-        [](Item& item) {
-          auto found = pictures(piece(item.page, "carousel-pane-list\"", "</ul>"),
-                                {.each = "src=\"", .cut_at = {"?"}});
-          for (RemotePicture& picture : found)  // il_75x75.1.jpg, il_794xN.1.jpg
-            picture.url = std::regex_replace(picture.url, std::regex("il_\\d+x\\w+\\."), "il_fullxfull.");
-          return found;
-        },
+    .main_pictures = main_pictures,
 };

@@ -5,6 +5,17 @@
 
 namespace {
 
+// The gallery "0" is the item's own, each other one shows a choice. Films lie among the pictures.
+std::vector<RemotePicture> main_pictures(Item& item) {
+  std::vector<RemotePicture> found;
+  for (const Text& entry : json_items(json_value(json_value(item.page, "skuGalleries"), "0"))) {
+    const Text picture = json_value(entry, "src");
+    if (json_value(entry, "type") != "video")
+      found.push_back({full_size(before(picture.empty() ? json_value(entry, "poster") : picture, "?"))});
+  }
+  return found;
+}
+
 std::vector<RemotePicture> sku_pictures(Item& item) {
   const std::size_t properties = find(item.page, "\"properties\":[");  // sizes may come first
   if (properties == Text::npos) return {};
@@ -15,7 +26,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
                                                      {"-webp-gallery", "", Case::any},
                                                      {"-webp-_44x44", "", Case::any},
                                                      {"-gallery", "", Case::any},
-                                                     {"-webp", "", Case::any}}});
+                                                     {"-webp", "", Case::any}},
+                                        .without_size = true});
     if (!found.empty()) colours.push_back({found.front().url, json_value(value, "name")});
   }
   return colours;
@@ -41,14 +53,7 @@ extern const Site download_lazada_item{
         [](Item& item) {
           item.title = rewritten(before(piece(item.page, "<title>", "</"), " | "), {{"/", "／"}, {"*", "×"}});
         },
-    .main_pictures =
-        [](Item& item) {
-          return pictures(piece(item.page, "skuGalleries\":{", "]"),
-                          {.each = "\"poster\":\"",
-                           .rewrites = {{"_120x120q75.jpg", "", Case::any}},
-                           .cut_at = {"?"},
-                           .without_size = true});
-        },
+    .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,
     .sku = {.limit_width = false},
     .description = description,
