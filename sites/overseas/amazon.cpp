@@ -46,6 +46,16 @@ Text in_large(const Text& address) {
   return std::regex_replace(address, small, "._SL1500_.");
 }
 
+// Newer pages hold the list in a string of a script.
+std::vector<Video> main_videos(Item& item) {
+  const Text newer = piece(piece(item.page, "'videos'", ""), "parseJSON('", "");
+  std::vector<Video> videos;
+  for (const Text& film :
+       json_items(newer.empty() ? "[{" + piece(item.page, "videos\":[{", "") : json_unescape(newer)))
+    videos.push_back({json_value(film, "url"), item.id + "_A"});
+  return videos;
+}
+
 // Without a large picture there is still the small one, which has the same name but for its size.
 std::vector<RemotePicture> gallery(View page) {
   const Text list = before(piece(page, "colorImages", "colorToAsin"), "colorToAsin");
@@ -193,10 +203,7 @@ extern const Site download_amazon_item{
     .read_page = read_page,
     .long_pause = true,
     .names = Names::numbered,
-    .main_videos =
-        [](Item& item) {
-          return std::vector{Video{json_value(piece(item.page, "videos\":[{", "}]"), "url"), item.id + "_A"}};
-        },
+    .main_videos = main_videos,
     .main_pictures = [](Item& item) { return gallery(item.page); },
     .sku_pictures = sku_pictures,
     .colour_gallery = colour_gallery,

@@ -3,30 +3,64 @@
 
 namespace {
 
-Text interface(const Item& item, View name, View key) {
-  return "https://" + item.host("interface", "thor.weidian.com") + "/detail/" + Text(name) +
-         "/1.0?param=%7B%22" + Text(key) + "%22:%22" + url_encode(item.id) + "%22%7D";
+Request question(const Item& item, View name, View values) {
+  return {.url = "https://" + item.host("interface", "thor.weidian.com") + "/detail/" + Text(name) +
+                 "/1.0?param=" + url_encode(values),
+          .headers = {"Referer: https://weidian.com/"}};
+}
+
+Text in_large(const Text& picture) {
+  return replace(before(picture, "?"), ".jpg.webp", ".jpg");
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  return pictures(json_value(item.page, "imgs"), {.cut_at = {"?"}});
+  auto found = pictures_at(json_items(json_value(item.page, "imgs")));
+  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  return found;
 }
 
-// A colour without a picture looks like the first main one.
-std::vector<RemotePicture> sku_pictures(Item& item) {
+// Each thing for sale has a name and a picture of its own. Without one it looks like the first main picture.
+std::vector<RemotePicture> older_colours(Item& item) {
   const auto shown = main_pictures(item);
-  auto colours = pictures(json_value(item.page, "sku"), {.each = "img\":\"", .name = {"title\":\""}});
-  for (RemotePicture& colour : colours)
-    if (colour.url.empty() && !shown.empty()) colour.url = shown[0].url;
+  std::vector<RemotePicture> colours;
+  for (const Text& one : json_items(json_value(item.page, "sku"))) {
+    const Text picture = in_large(json_value(one, "img"));
+    colours.push_back({picture.empty() && !shown.empty() ? shown[0].url : picture, json_value(one, "title")});
+  }
+  return colours;
+}
+
+// Of a value without a picture of its own: that of the first thing for sale that has it.
+Text picture_of(View value, const std::vector<Text>& for_sale) {
+  if (const Text own = json_value(value, "img"); !own.empty()) return own;
+  const Text id = "-" + json_value(value, "attr_id") + "-";
+  for (const Text& one : for_sale)
+    if (contains("-" + json_value(one, "attr_ids") + "-", id)) return json_value(one, "img");
+  return {};
+}
+
+std::vector<RemotePicture> sku_pictures(Item& item) {
+  if (!contains(item.page, "attr_list")) return older_colours(item);
+  const auto kinds = json_items(json_value(item.page, "attr_list"));
+  std::vector<RemotePicture> colours;
+  for (const Text& kind : kinds) {
+    const bool is_size = kinds.size() > 1 && !contains(json_value(kind, "attr_title"), "颜色") &&
+                         choices(kind, "attr_values", "img", "").empty();
+    if (!is_size)
+      for (const Text& value : json_items(json_value(kind, "attr_values")))
+        colours.push_back({in_large(picture_of(value, json_items(json_value(item.page, "sku")))),
+                           json_value(value, "attr_value")});
+  }
   return colours;
 }
 
 Text description(Item& item) {
   const View list = "desc_content";
   Text html;
-  for (const Text& part : json_items(json_value(
-           item.ask(interface(item, "getDetailDesc", "vItemId"), {Text(list), "\"item_detail\":{}"}),
-           list))) {
+  for (const Text& part :
+       json_items(json_value(item.ask(question(item, "getDetailDesc", R"({"vItemId":")" + item.id + R"("})"),
+                                      {Text(list), "\"item_detail\":{}"}),
+                             list))) {
     const Text picture = json_value(part, "url"), text = json_value(part, "text");
     if (!picture.empty()) {
       html += picture_lines({{picture}}) + "\r\n";
@@ -41,9 +75,12 @@ Text description(Item& item) {
 
 extern const Site download_weidian_item{
     .key = "weidian",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "itemID="); },
-    .page = {.request = [](Item& item) { return Request{.url = interface(item, "getItemInfo", "vitemId")}; },
-             .marker = "微店"},
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "itemID=", "itemId="); },
+    .page = {.request =
+                 [](Item& item) {
+                   return question(item, "getItemInfo", R"({"vitemId":")" + item.id + R"(","from":"h5"})");
+                 },
+             .marker = "item_name"},
     .read_page = [](Item& item) { item.title = json_value(item.page, "item_name"); },
     .folder = Folder::title,
     .main_pictures = main_pictures,
