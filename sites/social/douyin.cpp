@@ -1,18 +1,43 @@
-// Douyin shops: one interface tells all about an item, another one the pictures of its colours. Its page
-// stays unread.
+// Douyin shops: links shared from the app hold the item's title and main picture, and it shows the rest to
+// nobody else. Of older links one interface tells all about an item, another one the pictures of its colours.
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 
 namespace {
 
+constexpr char shared_pictures[] = "url_list";
+
+void read_link(Item& item) {
+  item.id = id_in_link(item.link, "?id=", "&id=");
+  item.page = page_bytes_to_text(url_decode(piece(item.link, "goods_detail=", "&")));
+}
+
 Request item_request(Item& item) {
-  if (item.id.empty()) return {};
+  if (item.id.empty() || !item.page.empty()) return {};
   return {.url = "https://" + item.host("interface", "ec.snssdk.com") +
                  "/product/fxgajaxstaticitem?id=" + item.id + "&b_type_new=0"};
 }
 
+void read_page(Item& item) {
+  item.title = json_value(item.page, "name");
+  if (item.title.empty()) item.title = before(json_value(item.page, "recommend_remark"), "】");
+  if (!contains(item.page, shared_pictures)) return;
+  item.title = json_value(item.page, "title");
+  item.outcome.try_again = true;
+  item.remark("抖音只在它的应用里显示其余内容");
+}
+
+// That of a shared link lies on several servers.
+std::vector<RemotePicture> main_pictures(Item& item) {
+  auto found = pictures_at(json_items(json_value(item.page, "img_list")));
+  const auto shared = json_items(json_value(item.page, shared_pictures));
+  if (!shared.empty()) found.push_back({.url = shared.front(), .otherwise = shared.back()});
+  return found;
+}
+
 // The stock has only keys and pictures; the item tells what each key is called.
 std::vector<RemotePicture> sku_pictures(Item& item) {
+  if (contains(item.page, shared_pictures)) return {};
   const Text& stock =
       item.ask("https://" + item.host("stock", "ec.snssdk.com") + "/product/getstock?id=" + item.id +
                    "&add_cart=0&origin_type=0&b_type_new=0",
@@ -29,15 +54,11 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 extern const Site download_douyin_item{
     .key = "douyin",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "?id=", "&id="); },
-    .page = {.request = item_request, .marker = "description"},
-    .read_page =
-        [](Item& item) {
-          item.title = json_value(item.page, "name");
-          if (item.title.empty()) item.title = before(json_value(item.page, "recommend_remark"), "】");
-        },
+    .prepare = read_link,
+    .page = {.request = item_request, .marker = "description", .newer_marker = shared_pictures},
+    .read_page = read_page,
     .folder = Folder::title,
-    .main_pictures = [](Item& item) { return pictures_at(json_items(json_value(item.page, "img_list"))); },
+    .main_pictures = main_pictures,
     .main = {.always_jpg = true},
     .sku_pictures = sku_pictures,
     .sku = {.always_jpg = true, .number = SkuRules::Number::front},

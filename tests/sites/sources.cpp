@@ -180,6 +180,24 @@ TEST(Sources, SmallerCopiesComeOnlyWhereTheWholePicturesAreRefused) {
     EXPECT_TRUE(world.files().contains(gbk_to_utf8("玻尿酸面霜 50ml／瓶/" + Text(file))));
 }
 
+// Its link holds the title and one picture, which lies on two servers.
+TEST(Sources, DouyinShowsTheRestInItsAppAlone) {
+  const Text item =
+      R"({"title":"亚麻/围裙 & 口袋","img":{"url_list":["https://p3-item.ecombdimg.com/img/a~tplv-5mm-image.png",)"
+      R"("https:\/\/p26-item.ecombdimg.com\/img\/a~tplv-5mm-image.png"]},"min_price":2990})";
+  TestShop shop("none");
+  shop.answer("p3-item.ecombdimg.com/img/a~tplv-5mm-image.png", {.status = 404});
+  ItemWorld world;
+  const Outcome outcome =
+      world.run(download_douyin_item,
+                "https://haohuo.jinritemai.com/ecommerce/trade/detail/index.html?alkey=1&goods_detail=" +
+                    url_encode(gbk_to_utf8(item)) + "&id=3818580136710766755");
+  EXPECT_FALSE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 0);
+  EXPECT_TRUE(contains(world.status_lines.back(), "抖音只在它的应用里显示其余内容"));
+  EXPECT_TRUE(world.files().contains(gbk_to_utf8("亚麻-围裙 & 口袋/主图/1.jpg")));
+}
+
 constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
 
 TEST(Sources, ACheckIsNoDescription) {
