@@ -222,6 +222,7 @@ bool is_placeholder(View address, const std::vector<Text>& marks) {
   const View name = last_part(address);
   return std::any_of(std::begin(usual), std::end(usual),
                      [&](View u) { return u.size() == name.size() && begins_with(name, u); }) ||
+         contains(address, "{{") ||  // a script fills it in
          std::any_of(marks.begin(), marks.end(),
                      [&](const Text& mark) { return contains("/" + Text(name), mark); });
 }

@@ -1,4 +1,5 @@
 #include "sites/common/site.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -103,6 +104,14 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
 std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses) {
   std::vector<RemotePicture> found;
   for (const Text& address : addresses) found.push_back({address});
+  return found;
+}
+
+std::vector<RemotePicture> tagged_pictures(View html) {
+  std::vector<RemotePicture> found;
+  for (const Text& tag : entries(html, "<img", ">"))
+    for (const ShownPicture& picture : shown_pictures("<img" + tag + ">"))
+      found.push_back({picture.address, text_between_markers(tag, " alt=\"", "\"")});
   return found;
 }
 

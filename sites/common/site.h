@@ -34,6 +34,7 @@ struct PictureCuts {
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
 std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses);
+std::vector<RemotePicture> tagged_pictures(View html);  // what each <img> shows, by its alt
 // What a buyer may choose, with a picture: {"values":[{"name":"Black","image":"//…"}]}, in each list of that
 // name.
 std::vector<RemotePicture> choices(View json, View list, View picture, View name);

@@ -2,7 +2,6 @@
 #include <regex>
 
 #include "sites/common/site.h"
-#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
@@ -13,10 +12,9 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   if (panes.empty())
     for (const Text& pane : entries(item.page, "data-carousel-pane", "</li>")) panes += pane;
   std::vector<RemotePicture> found;
-  for (const Text& tag : entries(panes, "<img", ">"))
-    for (const ShownPicture& picture : shown_pictures("<img" + tag + ">"))  // il_75x75.1.jpg, il_794xN.1.jpg
-      found.push_back(
-          {std::regex_replace(before(picture.address, "?"), std::regex("il_\\d+x\\w+\\."), "il_fullxfull.")});
+  for (const RemotePicture& picture : tagged_pictures(panes))  // il_75x75.1.jpg, il_794xN.1.jpg
+    found.push_back(
+        {std::regex_replace(before(picture.url, "?"), std::regex("il_\\d+x\\w+\\."), "il_fullxfull.")});
   return found;
 }
 

@@ -1,14 +1,52 @@
-// Vip.com: main and colour lists show small pictures; the size in their names is all that keeps them small.
+// Vip.com: scripts build the page, so the browser gets it. Older pages came whole.
+#include <regex>
+
 #include "sites/common/site.h"
+#include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
 
+// What the element of this class holds. The scripts have a template of it, which shows no pictures.
+Text inside(View page, View name) {
+  for (std::size_t mark; (mark = find(page, Text(name) + "\"")) != View::npos; page.remove_prefix(mark + 1)) {
+    const View tag = page.substr(page.rfind('<', mark) + 1);
+    const Text html = inside_each(page.substr(mark), name, tag.substr(0, tag.find(' '))).front();
+    if (!tagged_pictures(html).empty()) return html.substr(html.find('>') + 1);
+  }
+  return {};
+}
+
 // "red_60x60_90.jpg" is small, "red.jpg" is large.
-Text without_size(const Text& address) {
-  const std::size_t size = find(address, "_", address.rfind('/') + 1);
-  const std::size_t ending = find(address, ".", size);
-  return ending == Text::npos ? address : address.substr(0, size) + address.substr(ending);
+std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
+  static const std::regex size("_\\d+x\\d+_\\d+\\.");
+  for (RemotePicture& picture : pictures) picture.url = std::regex_replace(picture.url, size, ".");
+  return pictures;
+}
+
+std::vector<RemotePicture> main_pictures(View page) {
+  const Text older = replace(page, "产品图片模块 -->", "pic-slider-items-curr -->");
+  auto found = pictures(piece(older, "pic-slider-items-curr -->", "<!--"), {.each = "href=\"//"});
+  if (found.empty())
+    for (const RemotePicture& picture : tagged_pictures(inside(page, "pic-sliderwrap")))
+      found.push_back({picture.url});
+  return in_large(found);
+}
+
+Text description(View page) {
+  const Text older = piece(page, "<!-- 商品参数 -->", "<!-- 商品展示 end -->");
+  return older.empty() ? inside(page, "dc-img-detail") : older;
+}
+
+// The description may come a little later than the gallery. Some items have none.
+PageRequest built_page(Item& item) {
+  using Clock = std::chrono::steady_clock;
+  const auto is_built = [latest = Clock::time_point::max()](View page) mutable {
+    if (main_pictures(page).empty()) return false;
+    latest = std::min(latest, Clock::now() + std::chrono::seconds(3));
+    return !description(page).empty() || Clock::now() > latest;
+  };
+  return {item.link, {.ready = is_built, .reloads = 1}};
 }
 
 }  // namespace
@@ -16,10 +54,11 @@ Text without_size(const Text& address) {
 extern const Site download_vip_item{
     .key = "vip",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
-    .page = {.marker = "唯品会"},
+    .page = {.marker = "唯品会", .browser = built_page, .browser_first = true},
     .read_page =
         [](Item& item) {
-          item.title = text_between_markers(item.page, "pib-title-detail\" title=\"", "\"");
+          for (const Text& title : entries(item.page, "pib-title-detail\" title=\""))
+            if (item.title.empty() && !contains(title, "{{")) item.title = title;
           if (item.title.empty())
             item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"_唯品会"}});
           item.article_number = item.item_code = text_between_markers(item.page, "商品编码：", "</");
@@ -30,19 +69,8 @@ extern const Site download_vip_item{
           return std::vector{
               Video{video.empty() ? text_between_markers(item.page, "source src=\"", "\"") : video}};
         },
-    .main_pictures =
-        [](Item& item) {
-          const Text page = replace(item.page, "产品图片模块 -->", "pic-slider-items-curr -->");
-          return pictures(piece(page, "pic-slider-items-curr -->", "<!--"),
-                          {.each = "href=\"//", .rewrites = {{"_95x120_90", "", Case::any}}});
-        },
-    .sku_pictures =
-        [](Item& item) {
-          auto colours = pictures(replace(piece(item.page, "color-list\">", "</ul>"), "\\", ""),
-                                  {.each = "data-original=\"//", .name = {"alt=\""}});
-          for (RemotePicture& colour : colours) colour.url = without_size(colour.url);
-          return colours;
-        },
+    .main_pictures = [](Item& item) { return main_pictures(item.page); },
+    .sku_pictures = [](Item& item) { return in_large(tagged_pictures(inside(item.page, "color-list"))); },
     .sku = {.limit_width = false, .keep_repeats = true},
     .description_videos =
         [](Item& item) {
@@ -50,6 +78,6 @@ extern const Site download_vip_item{
           const Text last = find_text_from_end(videos, ".mp4'", "'");
           return std::vector{Video{last.empty() ? last : last + ".mp4"}};
         },
-    .description = [](Item& item) { return piece(item.page, "<!-- 商品参数 -->", "<!-- 商品展示 end -->"); },
+    .description = [](Item& item) { return description(item.page); },
     .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -40,6 +40,10 @@ TEST(PageShops, ScriptsBuildMogujiePages) {
   expect_item_from_browser(shops() / "mogujie/expected_in_browser.txt", "", false);
 }
 
+TEST(PageShops, ScriptsBuildVipPages) {
+  expect_item_from_browser(shops() / "vip_today/expected_in_browser.txt", "", false);
+}
+
 TEST(PageShops, AliexpressWantsALogin) {
   expect_item_from_browser(shops() / "aliexpress/expected_in_browser.txt", "", true);
 }
