@@ -37,7 +37,7 @@ const Marks alibaba_answers{"\"SUCCESS",        "FAIL_SYS_TOKEN_",   "FAIL_SYS_U
 
 bool is_alibaba_wall(View answer) {
   return contains_any(answer, {"_____tmd_____", "rgv587_flag", "RGV587_ERROR", "FAIL_SYS_USER_VALIDATE",
-                               "sec.taobao.com/query.htm"});
+                               "sec.taobao.com/query.htm", "aliyunwaf_"});
 }
 
 bool asks_alibaba_user(View page) {

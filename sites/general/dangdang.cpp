@@ -5,6 +5,13 @@
 
 namespace {
 
+constexpr char gallery[] = "main-img-slider";
+
+// Who comes for the first time gets a script in place of the page. A browser passes it by itself.
+PageRequest page_behind_script(Item& item) {
+  return {item.link, {.ready = [](View page) { return contains(page, gallery); }, .reloads = 1}};
+}
+
 // "9-1_x_2.jpg" comes in several sizes: _u_1 is the large one, _k_1 the one that pages link to.
 std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
   for (RemotePicture& picture : pictures) {
@@ -53,7 +60,7 @@ Text description(Item& item) {
 extern const Site download_dangdang_item{
     .key = "dangdang",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product.dangdang.com/"); },
-    .page = {.marker = "当当"},
+    .page = {.marker = gallery, .browser = page_behind_script},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</"), " - 当当"), "-", "");
@@ -64,13 +71,12 @@ extern const Site download_dangdang_item{
           const View number = contains(item.page, ">货号：") ? ">货号：" : ">型号：";
           item.article_number = text_between_markers(item.page, number, "</");
           // The second of several prices is the one that holds.
-          const auto prices = entries(item.page, "&yen;</span>", "</");
+          const auto prices = entries(replace(item.page, "&yen;", "￥"), "￥</span>", "</");
           if (!prices.empty()) item.price = prices[prices.size() > 1 ? 1 : 0];
         },
     .main_pictures =
         [](Item& item) {
-          return in_large(
-              pictures(piece(item.page, "main-img-slider", "</ul>"), {.each = "data-imghref=\""}));
+          return in_large(pictures(piece(item.page, gallery, "</ul>"), {.each = "data-imghref=\""}));
         },
     .sku_pictures = colours,
     .sku = {.limit_width = false, .always_jpg = true},

@@ -44,6 +44,17 @@ TEST(PageShops, ScriptsBuildVipPages) {
   expect_item_from_browser(shops() / "vip_today/expected_in_browser.txt", "", false);
 }
 
+TEST(PageShops, DangdangWantsABrowserFirst) {
+  const Bytes script =
+      "<html><head></head><body><textarea id=\"renderData\" "
+      "style=\"display:none\">{\"l1\":\"当当\"}</textarea>"
+      "<script name=\"aliyunwaf_6a6f5ea8\">document.cookie = 'acw_sc__v2=1;path=/'; "
+      "location.reload();</script></body></html>";
+  for (int i = 0; i < 3; ++i) shop().once("product.dangdang.com/25.html", {.body = script});
+  shop().once("product.dangdang.com/?r=callback%2Fdetail", {.body = script});
+  expect_item_from_browser(shops() / "dangdang/expected.txt", "", false);
+}
+
 TEST(PageShops, AliexpressWantsALogin) {
   expect_item_from_browser(shops() / "aliexpress/expected_in_browser.txt", "", true);
 }
