@@ -9,10 +9,15 @@ namespace {
 constexpr View behind_wall = "这个商店要求登录或验证，链接已保留！";
 
 bool show_page(Work& work) {
-  const BrowserPage shown = work.browser(work.site.page.browser(work));
+  const PageFetch& fetch = work.site.page;
+  BrowserPage shown = work.browser(fetch.browser(work));
+  if (fetch.login && shown.end != BrowserPage::End::ready) {
+    work.browser(fetch.login(work));  // who closes the window may have signed in all the same
+    shown = work.browser(fetch.browser(work));
+  }
   work.outcome.page_found = shown.end == BrowserPage::End::ready;
   work.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
-  if (shown.end == BrowserPage::End::closed) work.not_found = behind_wall;
+  if (shown.end == BrowserPage::End::closed || fetch.login) work.not_found = behind_wall;
   if (work.outcome.page_found) work.page_address = shown.address;
   return work.outcome.page_found;
 }
@@ -60,11 +65,14 @@ void fetch_page(Work& work) {
     }
     work.outcome.page_found = is_found(i > 0);
     if (work.outcome.page_found) return;
-    if (answer.gone() || contains(work.page, "商品已下架")) {  // nothing that the user could pass
+    const bool is_gone = answer.gone() && request.url == work.link;  // an interface may have moved
+    if (is_gone ||
+        contains_any(work.page, {"商品已下架", "商品不存在"})) {  // nothing that the user could pass
       work.page.clear();
       work.not_found = "商品已下架，链接已保留！";
       return;
     }
+    if (answer.gone()) break;
     if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
   if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
@@ -163,6 +171,7 @@ void run_steps(Work& work) {
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
   if (site.prepare) site.prepare(work);
+  if (work.given_up()) return;
   work.advance(1);
   const View usual = work.not_found;
   fetch_page(work);

@@ -73,6 +73,7 @@ struct PageFetch {
   Text second_marker{};                     // from the second try on a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request …
+  PageRequest (*login)(Item&) = nullptr;    // where the user signs in when it comes to nobody else
   bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came
   bool relay = false;  // asked before the browser, where the user has named one; also by ask()
 };

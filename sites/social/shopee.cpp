@@ -1,4 +1,5 @@
-// Shopee: an interface on the link's own host tells all about an item; pictures lie on another one.
+// Shopee: an interface on the link's own host tells all about an item, today only in the browser of who is
+// signed in. Pictures lie on another host.
 #include "sites/common/site.h"
 
 namespace {
@@ -8,16 +9,27 @@ void read_link(Item& item) {
   const Text link = item.link.substr(0, item.link.find_first_of("?#"));
   const Text product = replace(piece(link, "/product/", ""), "/", ".");
   const std::vector<Text> ids = split(product.empty() ? last_part(link) : View(product), ".");
-  if (ids.size() < 2 || number(ids.back()) <= 0) return;
+  if (ids.size() < 2 || number(ids.back()) <= 0 || number(ids[ids.size() - 2]) <= 0) return item.give_up();
   item.id = ids.back();
   item.value("shop") = ids[ids.size() - 2];
 }
 
 Request item_request(Item& item) {
-  const Text shop = item.value("shop");
-  if (number(shop) <= 0) return {};
   return {.url = "https://" + item.host("interface") + "/api/v1/item_detail/?item_id=" + item.id +
-                 "&shop_id=" + shop};
+                 "&shop_id=" + item.value("shop")};
+}
+
+PageRequest item_for_member(Item& item) {
+  const auto tells_item = [](View answer) { return contains(answer, "\"item\":"); };
+  return {
+      "https://" + item.host("interface") + "/api/v4/pdp/get_pc?shop_id=" + item.value("shop") +
+          "&item_id=" + item.id,
+      {.ready = tells_item, .needs_user = std::not_fn(tells_item), .settle = std::chrono::milliseconds(0)}};
+}
+
+PageRequest login(Item& item) {
+  const auto shows_goods = [](View page) { return contains(page, ".susercontent.com/file/"); };
+  return {item.link, {.ready = shows_goods, .hint = "请登录虾皮，登录后可以关闭本窗口"}};
 }
 
 // Of the item itself: its colours have names and pictures, too.
@@ -28,12 +40,15 @@ Text told(const Item& item, View key) {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
   const Text host = host_of(item.link);
-  const Text server = contains(host, "shopee.")     ? "cf." + host
+  const bool is_newer = !told(item, "title").empty();
+  const Text server = is_newer ? "down-" + host.substr(host.rfind('.') + 1) + ".img.susercontent.com"
+                      : contains(host, "shopee.")   ? "cf." + host
                       : contains(host, "xiapibuy.") ? item.host("pictures", "s-cf-tw.shopeesz.com")
                                                     : "s-cf-" + host;
   std::vector<RemotePicture> list;
-  for (const Text& id : split(rewritten(told(item, "images"), {{"["}, {"]"}, {"\""}}), ","))
-    if (trim(id).size() > 30) list.push_back({"https://" + server + "/file/" + trim(id)});
+  for (const Text& id : split(rewritten(told(item, "images"), {{"["}, {"]"}, {"\""}, {"_tn"}}), ","))
+    if (is_newer || trim(id).size() > 30)
+      list.push_back({"https://" + server + "/file/" + before(trim(id), "@")});
   return list;
 }
 
@@ -42,10 +57,12 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 extern const Site download_shopee_item{
     .key = "shopee",
     .prepare = read_link,
-    .page = {.request = item_request, .marker = "itemid"},
+    .page = {.request = item_request, .marker = "itemid", .browser = item_for_member, .login = login},
     .read_page =
         [](Item& item) {
+          if (contains(item.page, "<pre")) item.page = decode_entities(item.page);  // as browsers show JSON
           item.title = told(item, "name");
+          if (item.title.empty()) item.title = told(item, "title");
           item.article_number = item.item_code = item.id;
         },
     .beside_others = true,

@@ -180,6 +180,48 @@ TEST(Sources, SmallerCopiesComeOnlyWhereTheWholePicturesAreRefused) {
     EXPECT_TRUE(world.files().contains(gbk_to_utf8("玻尿酸面霜 50ml／瓶/" + Text(file))));
 }
 
+// Its older interface may be gone, and the newer one lets only members in.
+TEST(Sources, ShopeeTellsMembersInTheBrowser) {
+  const View link = "https://shopee.vn/Áo-khoác-i.111.222?sp_atk=1",
+             interface = "/api/v4/pdp/get_pc?shop_id=111&item_id=222";
+  struct Member : ItemWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const Text answer =
+          signed_in
+              ? R"(<pre>{"data":{"item":{"item_id":222,"title":"Jacket &amp; hood","images":["vn-1_tn","vn-2@resize_w900"],)"
+                R"("models":[{"title":"Black"}],"description":"Warm\nlight"}}}</pre>)"
+              : R"(<pre>{"is_login":false,"error":90309999}</pre>)";
+      asked.push_back(request.address);
+      if (!request.profile.hint.empty()) {
+        signed_in = signs_in;
+        return {.end = BrowserPage::End::closed};
+      }
+      const bool comes = request.profile.ready(answer);
+      EXPECT_NE(comes, request.profile.needs_user(answer));
+      return {comes ? BrowserPage::End::ready : BrowserPage::End::unreachable, comes ? answer : "",
+              request.address};
+    }
+    bool signed_in = false, signs_in = true;
+    std::vector<Text> asked;
+  };
+  for (const bool signs_in : {true, false}) {
+    TestShop shop("none");
+    for (const Text& picture : {Text("vn-1"), Text("vn-2")})
+      shop.answer("down-vn.img.susercontent.com/file/" + picture,
+                  {.body = test_picture(400, 300, picture), .type = "image/jpeg"});
+    Member world;
+    world.signs_in = signs_in;
+    const Text data = "https://shopee.vn" + Text(interface);
+    EXPECT_EQ(world.run(download_shopee_item, link).finished(), signs_in);
+    EXPECT_EQ(world.asked, (std::vector<Text>{data, Text(link), data}));
+    EXPECT_EQ(contains(world.status_lines.back(), "要求登录"), !signs_in);
+    if (!signs_in) continue;
+    EXPECT_TRUE(world.files().contains("Jacket & hood/" + gbk_to_utf8("主图/2.jpg")));
+    EXPECT_TRUE(world.run(download_shopee_item, link).finished());
+    EXPECT_EQ(world.asked.size(), 4u) << "who is signed in sees no login";
+  }
+}
+
 // Its link holds the title and one picture, which lies on two servers.
 TEST(Sources, DouyinShowsTheRestInItsAppAlone) {
   const Text item =
