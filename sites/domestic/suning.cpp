@@ -27,8 +27,9 @@ Text shop_in(const Item& item) {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
   const Text thumbs = piece(item.page, "imgzoom-thumb-main\"", "</ul>");
-  if (contains(thumbs, "src-large=\"")) return pictures(thumbs, {.each = "src-large=\""});
-  return pictures(piece(item.page, "bigImg\"", "</a>"), {.each = "src=\""});
+  if (contains(thumbs, "src-large=\""))
+    return pictures(thumbs, {.each = "src-large=\"", .without_size = true});
+  return pictures(piece(item.page, "bigImg\"", "</a>"), {.each = "src=\"", .without_size = true});
 }
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
