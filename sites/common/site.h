@@ -34,9 +34,9 @@ struct PictureCuts {
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
 std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses);
-std::vector<RemotePicture> tagged_pictures(View html);  // what each <img> shows, by its alt
-// What a buyer may choose, with a picture: {"values":[{"name":"Black","image":"//…"}]}, in each list of that
-// name.
+std::vector<RemotePicture> tagged_pictures(View html);  // what each <img> shows, named by its alt
+// Colours and the like that have a picture, from each list of this name in the JSON:
+// {"values":[{"name":"Black","image":"//…"}]}
 std::vector<RemotePicture> choices(View json, View list, View picture, View name);
 // <img src="…"> for each: a description made of pictures.
 Text picture_lines(const std::vector<RemotePicture>&);
@@ -69,12 +69,12 @@ enum class Names {
 struct PageFetch {
   Request (*request)(Item&) = nullptr;      // null: the link. Without an address nothing is fetched
   Text marker{};                            // "": any answer that is not empty will do
-  Text newer_marker{};                      // stands in its place in the shop's newer pages
+  Text newer_marker{};                      // that the shop's newer pages have in its place
   Text second_marker{};                     // from the second try on a page with this one counts, too
   PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
   bool browser_first = false;               // … or before any other request …
-  PageRequest (*login)(Item&) = nullptr;    // where the user signs in when it comes to nobody else
   bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came
+  PageRequest (*login)(Item&) = nullptr;    // where the user signs in, if the browser's page offers no login
   bool relay = false;  // asked before the browser, where the user has named one; also by ask()
 };
 

@@ -75,6 +75,12 @@ TEST(PageShops, JdMakesSureThatSomebodySitsThere) {
   expect_item_from_browser(shops() / "jd_today/expected.txt", "", true);
 }
 
+TEST(PageShops, ShopeeWantsALogin) {
+  shop().once("shopee.vn/api/v4/pdp/get_pc",
+              {.status = 403, .body = R"({"is_login":false,"error":90309999})", .type = "application/json"});
+  expect_item_from_browser(shops() / "shopee_today/expected_in_browser.txt", "", true);
+}
+
 TEST(PageShops, AlibabaWantsALogin) {
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }
