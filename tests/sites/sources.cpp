@@ -197,7 +197,7 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
         return {.end = BrowserPage::End::closed};
       }
       const bool comes = request.profile.ready(answer);
-      EXPECT_NE(comes, request.profile.needs_user(answer));
+      EXPECT_NE(comes, request.profile.wants_user(answer));
       return {comes ? BrowserPage::End::ready : BrowserPage::End::unreachable, comes ? answer : "",
               request.address};
     }
