@@ -65,9 +65,10 @@ void fetch_page(Work& work) {
     }
     work.outcome.page_found = is_found(i > 0);
     if (work.outcome.page_found) return;
-    const bool is_gone = answer.gone() && request.url == work.link;  // an interface may have moved
-    if (is_gone ||
-        contains_any(work.page, {"商品已下架", "商品不存在"})) {  // nothing that the user could pass
+    // Nothing that the user could pass. An interface may have moved, though, and scripts hold such words,
+    // too.
+    const bool says_so = i > 0 && contains_any(work.page, {"商品已下架", "商品不存在"});
+    if (says_so || (answer.gone() && request.url == work.link)) {
       work.page.clear();
       work.not_found = "商品已下架，链接已保留！";
       return;

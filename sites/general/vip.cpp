@@ -9,10 +9,11 @@ namespace {
 
 // What the element of this class holds. The scripts have a template of it, which shows no pictures.
 Text inside(View page, View name) {
-  for (std::size_t mark; (mark = find(page, Text(name) + "\"")) != View::npos; page.remove_prefix(mark + 1)) {
-    const View tag = page.substr(page.rfind('<', mark) + 1);
+  for (std::size_t mark; (mark = find(page, name)) != View::npos; page.remove_prefix(mark + 1)) {
+    const View tag = page.substr(page.rfind('<', mark) + 1);  // style sheets name the class, too
     const Text html = inside_each(page.substr(mark), name, tag.substr(0, tag.find(' '))).front();
-    if (!tagged_pictures(html).empty()) return html.substr(html.find('>') + 1);
+    if (tag.find('>') > tag.find(name) && !tagged_pictures(html).empty())
+      return html.substr(html.find('>') + 1);
   }
   return {};
 }

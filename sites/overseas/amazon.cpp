@@ -59,8 +59,10 @@ std::vector<Video> main_videos(Item& item) {
 // Without a large picture there is still the small one, which has the same name but for its size.
 std::vector<RemotePicture> gallery(View page) {
   const Text list = before(piece(page, "colorImages", "colorToAsin"), "colorToAsin");
-  auto found = pictures(replace(list, "null,\"thumb\":", ""), {.each = "hiRes\":\""});
-  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  const auto large = json_values(list, "hiRes"), small = json_values(list, "thumb");
+  std::vector<RemotePicture> found;
+  for (std::size_t i = 0; i < large.size(); ++i)
+    found.push_back({in_large(large[i].empty() && i < small.size() ? small[i] : large[i])});
   return found;
 }
 

@@ -4,14 +4,15 @@
 
 namespace {
 
-// …/name-i.SHOP.ITEM or …/product/SHOP/ITEM
+// …/name-i.SHOP.ITEM, …/product/SHOP/ITEM or …?itemid=ITEM&shopid=SHOP
 void read_link(Item& item) {
   const Text link = item.link.substr(0, item.link.find_first_of("?#"));
   const Text product = replace(piece(link, "/product/", ""), "/", ".");
-  const std::vector<Text> ids = split(product.empty() ? last_part(link) : View(product), ".");
-  if (ids.size() < 2 || number(ids.back()) <= 0 || number(ids[ids.size() - 2]) <= 0) return item.give_up();
+  std::vector<Text> ids = split(product.empty() ? last_part(link) : View(product), ".");
+  if (ids.size() < 2) ids = {value_in(item.link, "shopid"), value_in(item.link, "itemid")};
   item.id = ids.back();
   item.value("shop") = ids[ids.size() - 2];
+  if (number(item.id) <= 0 || number(item.value("shop")) <= 0) item.give_up();
 }
 
 Request item_request(Item& item) {

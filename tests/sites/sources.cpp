@@ -182,7 +182,7 @@ TEST(Sources, SmallerCopiesComeOnlyWhereTheWholePicturesAreRefused) {
 
 // Its older interface may be gone, and the newer one lets only members in.
 TEST(Sources, ShopeeTellsMembersInTheBrowser) {
-  const View link = "https://shopee.vn/Áo-khoác-i.111.222?sp_atk=1",
+  const View link = "https://shopee.vn/universal-link?itemid=222&shopid=111",
              interface = "/api/v4/pdp/get_pc?shop_id=111&item_id=222";
   struct Member : ItemWorld {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
@@ -219,6 +219,24 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
     EXPECT_TRUE(world.files().contains("Jacket & hood/" + gbk_to_utf8("主图/2.jpg")));
     EXPECT_TRUE(world.run(download_shopee_item, link).finished());
     EXPECT_EQ(world.asked.size(), 4u) << "who is signed in sees no login";
+  }
+}
+
+TEST(Sources, AnInterfaceSaysThatAnItemIsGone) {
+  const Text interface = "thor.weidian.com/detail/getItemInfo/1.0",
+             link = "https://weidian.com/item.html?itemID=7";
+  const struct {
+    Reply reply;
+    bool is_gone;
+  } cases[] = {
+      {{.body = gbk_to_utf8(R"({"status":{"code":831013,"message":"商品不存在"},"result":null})")}, true},
+      {{.status = 404, .body = "no such interface"}, false}};
+  for (const auto& [reply, is_gone] : cases) {
+    TestShop shop("none");
+    shop.answer(interface, reply);
+    ItemWorld world;
+    EXPECT_FALSE(world.run(download_weidian_item, link).finished());
+    EXPECT_EQ(contains(world.status_lines.back(), "已下架"), is_gone);
   }
 }
 
