@@ -261,7 +261,7 @@ void MainWindow::connect_list() {
   connect(box, &LinkBox::textChanged, this, [this] {
     if (!list_timer_.isActive()) list_timer_.start(list_pause);
   });
-  connect(box, &LinkBox::left, this, [box] { box->set_list(tidy_list(box->list())); });
+  connect(box, &LinkBox::left, this, &MainWindow::tidy_links);
   connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
   connect(form_->按钮12, &QPushButton::clicked, this, [box] {
     box->set_list({});
@@ -269,6 +269,21 @@ void MainWindow::connect_list() {
   });
   connect(form_->选择框19, &QAbstractButton::toggled, this, &MainWindow::take_copied_links);
   connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &MainWindow::take_copied_links);
+}
+
+void MainWindow::tidy_links() {
+  LinkBox* box = form_->编辑框4;
+  const Text list = box->list();
+  box->set_list(tidy_list(list));
+  const int repeated = repeated_links(list);
+  if (repeated == 0) return;
+  withdraw(repeats());
+  repeated_ += repeated;
+  remark(repeats());
+}
+
+Text MainWindow::repeats() const {
+  return "去掉了" + std::to_string(repeated_) + "个重复的链接，每个链接只下载一次。";
 }
 
 void MainWindow::empty_list_asked() {
@@ -297,6 +312,8 @@ void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
   if (state == BatchState::running) {
     remarks_.clear();
+    if (repeated_ > 0) remark(repeats());  // whoever starts the batch leaves the list at the same moment
+    repeated_ = 0;
     show_status();
     mark_lines({});
   }

@@ -74,6 +74,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Text absence() const;  // tells that the disk of the save folder isn't there
 
   void start_or_stop();
+  void tidy_links();
+  Text repeats() const;  // tells that links went which were there twice
   void empty_list_asked();
   void take_copied_links();
   void withdraw(View remark);  // what it tells is no longer so
@@ -106,6 +108,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   QTimer list_timer_, settings_timer_;
   QString status_;
   QStringList remarks_;
+  int repeated_ = 0;  // links that went, since the latest batch started
   QSystemTrayIcon tray_;
   Batch batch_;
   Updates updates_;

@@ -4,15 +4,22 @@
 #include <fstream>
 #include <functional>
 
-#include "toolkit/text.h"
+#include "toolkit/item_links.h"
 #include "visit/folder_book.h"
 
 namespace {
 
-// An item is known by its address, which is the first one in its row.
+// An item is known by its link, which is the first one in its row.
 Text item_of(View row, char separator) {
-  for (const Text& field : split(row, View(&separator, 1)))
-    if (field.starts_with("http") || field.starts_with("\"http")) return field;
+  const Text fields = Text(row) + separator;
+  for (View rest = fields; !rest.empty();) {
+    const bool quoted = rest.starts_with('"');
+    rest.remove_prefix(quoted);
+    const Text end = (quoted ? "\"" : "") + Text(1, separator);
+    const View field = rest.substr(0, rest.find(end));
+    if (field.starts_with("http")) return item_name(field);
+    rest.remove_prefix(std::min(field.size() + end.size(), rest.size()));
+  }
   return Text(row);
 }
 
@@ -57,7 +64,9 @@ BatchTables::~BatchTables() {
     each_row(table.earlier, table.separator, [&](View row, const Text& item) {
       if (!table.items.contains(item)) others += row;
     });
-    if (others.size() < table.earlier.size()) write_file(file, others + bytes.substr(table.earlier.size()));
+    if (others.size() == table.earlier.size()) continue;
+    others += bytes.substr(table.earlier.size());
+    lines(others).size() > 1 ? write_file(file, others) : remove_file(file);  // its head is no news
   }
 }
 
@@ -67,14 +76,15 @@ BatchTables::Table& BatchTables::table(const Path& file, View head) {
   return entry->second;
 }
 
-void BatchTables::drop_rows(const Path& wanted, View head, const Text& item) {
-  table(own_table(wanted, head), head).items.insert(item);
+void BatchTables::drop_rows(const Path& wanted, View head, View link) {
+  table(own_table(wanted, head), head).items.insert(item_name(link));
 }
 
 bool BatchTables::add_rows(const Path& wanted, View head, View rows) {
   const Path file = own_table(wanted, head);
   Table& table = this->table(file, head);
   const Text text = Text(rows) + "\r\n";
+  if (!append_file(file, (is_new(file) ? Text(head) + "\r\n" : Text()) + text)) return false;
   each_row(text, table.separator, [&](View, const Text& item) { table.items.insert(item); });
-  return append_file(file, (is_new(file) ? Text(head) + "\r\n" : Text()) + text);
+  return true;
 }

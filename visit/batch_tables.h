@@ -19,7 +19,7 @@ class BatchTables {
   // Adds to what earlier batches wrote. Of an item that they had, too, only the new rows stay at the end.
   // Rows come without their last line end.
   bool add_rows(const Path& file, View head, View rows);
-  void drop_rows(const Path& file, View head, const Text& item);  // those of earlier batches
+  void drop_rows(const Path& file, View head, View link);  // those of earlier batches
 
  private:
   struct Table {

@@ -173,7 +173,9 @@ const Text& AlbumRun::dated_name(View name) {
 }
 
 void AlbumRun::add_to_table(const Path& file, View head, View row) {
-  if (!tables_.add_rows(settings().options.save_folder / file, head, row)) ++outcome.failed;
+  if (tables_.add_rows(settings().options.save_folder / file, head, row)) return;
+  ++outcome.failed;
+  lacks_something({});
 }
 
 void AlbumRun::lacks_something(View why) {

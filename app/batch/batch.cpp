@@ -22,6 +22,18 @@ bool wants_pictures(const Options& o) {
          o.review_pictures || o.mobile_description;
 }
 
+// Each kind of file once, with how many there are.
+Text lacking(const std::vector<Text>& files) {
+  Text text;
+  for (auto file = files.begin(); file != files.end(); ++file) {
+    if (std::find(files.begin(), file, *file) != file) continue;
+    const auto count = std::count(file, files.end(), *file);
+    text +=
+        (text.empty() ? "缺少：" : "、") + *file + (count > 1 ? "（" + std::to_string(count) + "个）" : "");
+  }
+  return text;
+}
+
 // For a file system that refuses the name as it is.
 Text plainest_name(View name) {
   Text plain;
@@ -31,25 +43,6 @@ Text plainest_name(View name) {
     name.remove_prefix(c.size());
   }
   return title_to_file_name(plain);
-}
-
-struct Unknown {
-  Text list;
-  int left_out = 0, links = 0;
-};
-
-Unknown without_known(View list, const std::unordered_set<Text>& known) {
-  Unknown result;
-  for (const Text& line : lines(list)) {
-    const bool link = !is_subfolder_line(line);
-    if (link && known.contains(item_name(item_address(line)))) {
-      ++result.left_out;
-      continue;
-    }
-    result.links += link;
-    result.list.append(line).append("\r\n");
-  }
-  return result;
 }
 
 }  // namespace
@@ -124,11 +117,13 @@ void Batch::start(View list) {
   known_items_.clear();
   if (settings.store.batch.skips_history) {
     known_items_ = history_.items();
-    Unknown unknown = without_known(pending, known_items_);
-    if (unknown.links == 0)
+    pending = without_links(pending, [&](const Text& link) {
+      const bool known = is_known(link);
+      known_ += known;
+      return known;
+    });
+    if (std::ranges::all_of(lines(pending), is_subfolder_line))
       return world_.window.status("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
-    known_ = unknown.left_out;
-    pending = std::move(unknown.list);
   }
 
   run_ = {};
@@ -296,10 +291,7 @@ void Batch::item_ended(const Outcome& outcome, const Text& link) {
     for (const Text& told : {run_.current_link, item_address(line)})
       tables_->drop_rows(problems_, problems_head, http_form(told));
   if (failed || (outcome.finished() && !whole)) {
-    Text problem = host_->shown();
-    for (const Text& file : outcome.missing)
-      problem += (&file == &outcome.missing[0] ? "缺少：" : "、") + file;
-    note_problem(problem);
+    note_problem(host_->shown() + lacking(outcome.missing));
   }
   with_gaps_ += outcome.finished() && !whole;
   left_undone_ += outcome.left_undone;

@@ -90,6 +90,31 @@ Text tidy_list(View list) {
   return result;
 }
 
+int repeated_links(View list) {
+  const auto links = [](const Text& text) {
+    return std::ranges::count_if(
+        lines(text), [](const Text& line) { return !tidy_line(line).empty() && !is_subfolder_line(line); });
+  };
+  return static_cast<int>(links(with_links_apart(list)) - links(tidy_list(list)));
+}
+
+Text without_links(View list, const std::function<bool(const Text& link)>& leaves) {
+  Text result, folder;
+  bool empties = false;
+  for (const Text& line : lines(list)) {
+    if (is_subfolder_line(line)) {
+      if (!empties) result += folder;
+      folder = line + Text(line_end);
+      empties = false;
+    } else if (leaves(line)) {
+      empties = true;
+    } else {
+      result += std::exchange(folder, {}) + line + Text(line_end);
+    }
+  }
+  return empties ? result : result + folder;
+}
+
 std::vector<Text> links_in(View copied) {
   const Text text = replace(copied, "https\\:", "https:");  // as 1688's app writes it now and then
   std::vector<Text> result;
@@ -178,15 +203,10 @@ Text SavedList::load() {
     return list;
   }
   std::unordered_multiset<View> gone(finished.begin() + 1, finished.end());
-  Text left;
-  for (const Text& line : lines(list)) {
-    const auto found = gone.find(line);
-    if (found == gone.end())
-      left.append(line).append(line_end);
-    else
-      gone.erase(found);
-  }
-  return left;
+  return without_links(list, [&](const Text& link) {
+    const auto found = gone.find(link);
+    return found != gone.end() && (gone.erase(found), true);
+  });
 }
 
 bool SavedList::save(View list) {

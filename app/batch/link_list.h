@@ -1,6 +1,7 @@
 #pragma once
 // The link box as text: in each line a link, a sub-folder ("-------->女装<--------") or the path of a data
 // package. Every function walks the list once, so that 20,000 links are no burden.
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -8,6 +9,9 @@
 
 // One link in each line, without blanks, empty lines and repeated lines. An undoable edit when it differs.
 Text tidy_list(View list);
+int repeated_links(View list);  // that it leaves out
+// The list without some of its links, nor the folders that it loses the last link of.
+Text without_links(View list, const std::function<bool(const Text& link)>& leaves);
 
 std::vector<Text> links_in(View text);       // the addresses in a copied text
 std::vector<Text> links_in_page(View html);  // of products that were marked in a browser

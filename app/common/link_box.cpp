@@ -84,8 +84,12 @@ Text LinkBox::remove_link(View link) {
   const QTextBlock found = find_link(link);
   if (!found.isValid()) return {};
   Text line = list_from_qstring(found.text());
-  QTextCursor edit(found);
-  edit.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
+  const auto names_folder = [](const QTextBlock& block) {
+    return is_subfolder_line(list_from_qstring(block.text()));
+  };
+  const bool is_last_below = found.next().text().isEmpty() || names_folder(found.next());
+  QTextCursor edit(is_last_below && names_folder(found.previous()) ? found.previous() : found);
+  edit.setPosition(found.position() + found.length() - 1, QTextCursor::KeepAnchor);
   const bool last = !edit.block().next().isValid();
   edit.beginEditBlock();
   edit.removeSelectedText();

@@ -13,8 +13,8 @@ class LinkBox : public QPlainTextEdit {
   Text list() const;
   void set_list(View list);
   bool add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
-  // The whole line that is this link, with http or https alike; gives the line as it stood, "" when there is
-  // none.
+  // The whole line that is this link, with http or https alike, and the name of a folder that has no other
+  // one; gives the link's line as it stood, "" when there is none.
   Text remove_link(View link);
   void mark_links(const std::vector<Text>& links);  // until the next call; the first one comes into view
   bool takes(const QMimeData* data) const { return isEnabled() && canInsertFromMimeData(data); }

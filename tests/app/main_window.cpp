@@ -391,6 +391,13 @@ TEST_F(MainWindowTest, OnlyTheFinishedLineGoes) {
     EXPECT_EQ(box.document()->blockCount(), removed.empty() ? 4 : 3);
     EXPECT_FALSE(box.toPlainText().split(u'\n').contains(to_qstring(removed)) && !removed.empty());
   }
+
+  const QString folder_line = QStringLiteral("-------->A<--------\n");
+  box.setPlainText(folder_line + QStringLiteral("http://a.com/1\n") + folder_line +
+                   QStringLiteral("http://a.com/2\nhttp://a.com/3"));
+  box.remove_link("http://a.com/2");
+  box.remove_link("http://a.com/3");  // the last one of its folder
+  EXPECT_EQ(box.toPlainText(), folder_line + QStringLiteral("http://a.com/1"));
 }
 
 TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {

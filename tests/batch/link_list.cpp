@@ -19,11 +19,12 @@ TEST(LinkList, Tidying) {
   struct {
     const char* why;
     View list, tidy;
+    int repeated = 0;
   } const cases[] = {
       {"a part of a longer link is no repeat", "http://a.cn/?id=12\nhttp://a.cn/?id=1",
        "http://a.cn/?id=12|http://a.cn/?id=1|"},
       {"repeats, blanks and empty lines go", " http://a.cn/1 \r\n\r\n\thttp://a.cn/2\r\nhttp://a.cn/1",
-       "http://a.cn/1|http://a.cn/2|"},
+       "http://a.cn/1|http://a.cn/2|", 1},
       {"two cells of a spreadsheet", "http://a.cn/1\thttps://a.cn/2　HTTP://a.cn/3",
        "http://a.cn/1|https://a.cn/2|http://a.cn/3|"},
       {"names and paths keep their blanks", "-------->my dresses<--------\n/home/my data/a b.csv",
@@ -32,7 +33,8 @@ TEST(LinkList, Tidying) {
        "-------->A<--------\nhttp://a.cn/1\n-------->B<--------\nhttp://a.cn/2\n-------->A<--------\nhttp://"
        "a.cn/3\n-------->B<--------\nhttp://a.cn/1",
        "-------->A<--------|http://a.cn/1|-------->B<--------|http://a.cn/2|-------->A<--------|http://a.cn/"
-       "3|"},
+       "3|",
+       1},
       {"http and https are two lines", "http://a.cn/1\nhttps://a.cn/1", "http://a.cn/1|https://a.cn/1|"},
       {"blanks alone", " \r\n　\r\n", ""},
   };
@@ -40,7 +42,18 @@ TEST(LinkList, Tidying) {
     const Text once = tidy_list(c.list);
     EXPECT_EQ(joined(lines(once)), gbk_to_utf8(c.tidy)) << c.why;
     EXPECT_EQ(tidy_list(once), once) << c.why;
+    EXPECT_EQ(repeated_links(c.list), c.repeated) << c.why;
   }
+}
+
+TEST(LinkList, AFolderGoesWithItsLastLink) {
+  const auto left = [](View list) {
+    return joined(lines(without_links(list, [](const Text& link) { return contains(link, "done"); })));
+  };
+  EXPECT_EQ(left("-------->A<--------\ndone1\n-------->B<--------\ndone2\na.cn/1\n-------->C<--------\n"
+                 "-------->A<--------\na.cn/2\n-------->D<--------\ndone3\ndone4"),
+            "-------->B<--------|a.cn/1|-------->C<--------|-------->A<--------|a.cn/2|");
+  EXPECT_EQ(left("done\na.cn/1\n-------->A<--------"), "a.cn/1|-------->A<--------|");
 }
 
 TEST(LinkList, AddressesInCopiedText) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/small_disk.h"
 #include "tests/support/temporary_folder.h"
 #include "toolkit/records.h"
 
@@ -28,6 +29,26 @@ TEST(BatchTables, LaterBatchesAddToTheTableAndReplaceOnlyTheirOwnItems) {
             "\thttp://a.cn/12\t3\tred\r\n\t\t\tblue\r\n"
             "\t\"http://a.cn/2,5\"\t4\tred\r\n\t\t\tblue\r\n"
             "\thttp://a.cn/3\t5\tred\r\n\t\t\tblue\r\n");
+}
+
+TEST(BatchTables, ARowGoesWhenItsItemIsWholeAndTheTableWithItsLastOne) {
+  const TemporaryFolder folder;
+  const Path file = folder / "lacking.xls";
+  const Text head = "folder\tlink\tproblem";
+  const auto row = [](View link) { return table_row({"", Text(link), "one, two"}); };
+  ASSERT_TRUE(BatchTables().add_rows(
+      file, head, row("http://item.taobao.com/item.htm?id=5&spm=1,2") + "\r\n" + row("http://a.cn/1,2")));
+  const Bytes before = *read_file(file);
+  {
+    BatchTables tables;
+    const SmallDisk full(before.size());
+    EXPECT_FALSE(tables.add_rows(file, head, row("http://a.cn/1,2")));
+  }
+  EXPECT_EQ(read_file(file), before);  // the new row is lost, so the older one stays
+  BatchTables().drop_rows(file, head, "https://item.taobao.com/item.htm?id=5");
+  EXPECT_EQ(read_file(file), head + "\r\n" + row("http://a.cn/1,2") + "\r\n");
+  BatchTables().drop_rows(file, head, "https://a.cn/1,2");
+  EXPECT_EQ(read_file(file), std::nullopt);
 }
 
 TEST(BatchTables, LeaveATableAloneThatAnOfficeProgramSaved) {
