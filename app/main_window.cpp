@@ -103,17 +103,30 @@ void MainWindow::show_options() {
   form_->组合框1->setCurrentText(to_qstring(options.price_operation));
   form_->编辑框6->setText(to_qstring(number_text(options.price_operand)));
   form_->滑块条1->setValue(options.pause);
-  std::error_code ignored;
-  if (!std::filesystem::is_directory(options.save_folder, ignored))
-    preferences_.absent_folder = std::exchange(options.save_folder, first_save_folder());
-  if (!preferences_.absent_folder.empty()) remark(absence());
+  if (options.save_folder.empty()) options.save_folder = first_save_folder();
   form_->编辑框2->setText(path_to_qstring(options.save_folder));
+  look_for_save_folder();
   const int skin = static_cast<int>(number(preferences_.file.read("Kolvane", "皮肤")));
   form_->编辑框77->setValue(skin >= 1 && skin <= skin_count ? skin : standard_skin);
   apply_skin(form_->编辑框77->value());
   for (const auto& [label, service] : page_links()) label->setVisible(!preferences_.service(service).empty());
   couple(nullptr);
   show_pause();
+}
+
+// On a thread of its own: a network drive may take its time.
+void MainWindow::look_for_save_folder() {
+  if (preferences_.options.save_folder == first_save_folder()) return;  // made when it is missing
+  disk_reader_.start([this, folder = preferences_.options.save_folder] {
+    std::error_code ignored;
+    if (std::filesystem::is_directory(folder, ignored)) return;
+    post([this, folder] {
+      if (preferences_.options.save_folder != folder) return;  // the user has chosen another one meanwhile
+      form_->编辑框2->setText(path_to_qstring(first_save_folder()));
+      preferences_.absent_folder = folder;
+      remark(absence());
+    });
+  });
 }
 
 // Where the options have no room side by side, they scroll, and the start button stands with the links.
@@ -453,7 +466,8 @@ void MainWindow::end() {
 }
 
 bool MainWindow::finish() {
-  const bool ended = batch_.finish(patience);
+  const bool ended =
+      batch_.finish(patience) && disk_reader_.waitForDone(static_cast<int>(patience.count()));
   save_list();
   list_writer_.waitForDone();
   return ended;

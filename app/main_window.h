@@ -53,6 +53,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
 
   void restore();
   void show_options();
+  void look_for_save_folder();
   void arrange();
   void restore_size();
   void store_size();
@@ -105,6 +106,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Preferences& preferences_;
   SavedList saved_list_;
   QThreadPool list_writer_;  // one thread: the latest list is written last
+  QThreadPool disk_reader_;
   QTimer list_timer_, settings_timer_;
   QString status_;
   QStringList remarks_;

@@ -104,6 +104,11 @@ bool can_write_in(const Path& folder) {
   return !folder.empty() && make_folders(folder) && NewFile(folder / "Kolvane").write("");
 }
 
+bool has_room(const Path& folder) {
+  NewFile probe(folder / "Kolvane");
+  return probe.write(Bytes(1 << 16, '\0')) || !probe.disk_full();
+}
+
 std::optional<Bytes> read_file(const Path& file) {
   std::error_code error;
   const auto size = fs::file_size(file, error);

@@ -15,6 +15,7 @@ Path with_home(const Path& typed);  // "a" and "~/a" are in the user's home fold
 bool make_folders(const Path&);               // with parents; true when it is there afterwards
 bool make_private_folder(const Path&);        // the same; others on this computer can't look into it
 bool can_write_in(const Path& folder);        // made when it is missing
+bool has_room(const Path& folder);            // for some small files
 std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
 bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename
 bool append_file(const Path&, View bytes);    // whole or not at all

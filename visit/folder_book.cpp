@@ -140,6 +140,11 @@ std::optional<Path> FolderBook::find_below(const Path& parent, View link) {
   return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
+Path FolderBook::on_full_disk(const Path& save_folder) const {
+  const Path own = file_.parent_path();
+  return !writable_ || (has_room(save_folder) && !has_room(own)) ? own : save_folder;
+}
+
 Path FolderBook::claim(const Path& wanted, View link) {
   const std::lock_guard lock(mutex_);
   // Its own comes first, also when the folder in front of it is gone.

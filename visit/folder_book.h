@@ -21,7 +21,7 @@ class FolderBook {
   Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.
-  Path on_full_disk(const Path& save_folder) const { return writable_ ? save_folder : file_.parent_path(); }
+  Path on_full_disk(const Path& save_folder) const;
 
  private:
   using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link

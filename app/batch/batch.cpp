@@ -45,6 +45,22 @@ Text plainest_name(View name) {
   return title_to_file_name(plain);
 }
 
+// Where the batch saves; or why it can't.
+struct BatchFolder {
+  Text problem{}, name{};
+};
+
+BatchFolder make_batch_folder(const Settings& settings, int links) {
+  const Path& save_folder = settings.options.save_folder;
+  if (!can_write_in(save_folder)) return {"保存位置无法写入，请更换保存位置！"};
+  if (Text problem = missing_logo(settings.watermark); !problem.empty()) return {problem};
+  remove_temporary_files_in(save_folder);
+  if (settings.store.batch.no_dated_folder) return {};
+  const Text name = time_stamp("%Y%m%d_%H%M%S") + "共下图" + std::to_string(links) + "个地址";
+  if (make_folders(save_folder / to_path(name))) return {.name = name};
+  return {"文件夹：《" + name + "》无法创建，请更换保存位置！"};
+}
+
 }  // namespace
 
 // What a worker shows reaches the window in the order in which it was shown.
@@ -61,13 +77,14 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
     return settings_;
   }
   void status(const Text& text) override {
-    post([this, text] { show(text); });
+    const std::lock_guard lock(mutex_);
+    told_ = text;
+    post([this, text] { window_.status(text); });
   }
-  void show(const Text& text) {
-    shown_ = text;
-    window_.status(text);
+  Text told() {  // an item that failed has said why by its end
+    const std::lock_guard lock(mutex_);
+    return told_;
   }
-  const Text& shown() const { return shown_; }  // an item that failed has said why by its end
   void counter(const Text& text) override {
     post([this, text] { window_.counter(text); });
   }
@@ -85,9 +102,9 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
  private:
   BatchWindow& window_;
   EventLoop& loop_;
-  Text shown_;
   std::mutex mutex_;
   Settings settings_;
+  Text told_;
 };
 
 Batch::Batch(World world)
@@ -104,16 +121,40 @@ void Batch::use(Settings settings) {
   host_->use(std::move(settings));
 }
 
+// ---- the two threads
+
+void Batch::in_turn(std::function<void()> task) {
+  worker_ = std::async(std::launch::async, [before = std::move(worker_), task = std::move(task)]() mutable {
+    before = {};  // waits for it
+    task();
+  });
+}
+
+void Batch::work(std::function<Then()> task) {
+  at_work_ = true;
+  in_turn([this, task = std::move(task)] {
+    host_->post([this, then = task()] {
+      at_work_ = false;
+      then();
+    });
+  });
+}
+
+// ---- the way through the list
+
 void Batch::start(View list) {
   if (state_ != BatchState::idle) return;
   const Settings settings = host_->settings();
   Text pending = tidy_list(list);
-  if (!may_start(settings, pending)) return;
+  if (!wants_pictures(settings.options))
+    return world_.window.message("您还未选择要下载的是主图、细节图、属性图、评论图或其他图片呢！？");
+  if (!contains(pending, ".")) return world_.window.message("宝贝链接还未输入！");
 
-  known_ = 0;
+  known_ = with_gaps_ = left_undone_ = 0;
   failed_.clear();
-  with_gaps_ = left_undone_ = 0;
+  albums_.clear();
   latest_problem_.clear();
+  users_.clear();
   known_items_.clear();
   if (settings.store.batch.skips_history) {
     known_items_ = history_.items();
@@ -129,52 +170,38 @@ void Batch::start(View list) {
   run_ = {};
   run_.list_lines = lines(pending);
   run_.list_total = static_cast<int>(run_.list_lines.size());
-  run_.list_skipped =
-      static_cast<int>(std::count_if(run_.list_lines.begin(), run_.list_lines.end(), is_subfolder_line));
-  remove_temporary_files_in(settings.options.save_folder);
-  if (!make_batch_folder(settings)) return;
-  problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
-  if (run_.list_lines != lines(list)) world_.window.list(pending);
-  albums_.clear();
-  tables_ = std::make_unique<BatchTables>();
-  users_.clear();
+  run_.list_skipped = static_cast<int>(std::ranges::count_if(run_.list_lines, is_subfolder_line));
   stop_ = {};
   set_state(BatchState::running);
-  go_on_after_pause(settings.options.pause);
+  const Text changed = run_.list_lines == lines(list) ? Text() : pending;
+  in_turn([this, settings, changed, links = run_.list_total - run_.list_skipped, pause = ++pause_] {
+    const BatchFolder folder = make_batch_folder(settings, links);
+    host_->post([=, this] {
+      if (pause != pause_) return;  // the user stopped while a slow disk was asked
+      if (!folder.problem.empty()) {
+        set_state(BatchState::idle);
+        return world_.window.message(folder.problem);
+      }
+      if (!changed.empty()) world_.window.list(changed);
+      begin(settings, folder.name);
+    });
+  });
 }
 
-bool Batch::may_start(const Settings& settings, View list) {
-  Text problem;
-  if (!wants_pictures(settings.options)) {
-    problem = "您还未选择要下载的是主图、细节图、属性图、评论图或其他图片呢！？";
-  } else if (!contains(list, ".")) {
-    problem = "宝贝链接还未输入！";
-  } else if (!can_write_in(settings.options.save_folder)) {
-    problem = "保存位置无法写入，请更换保存位置！";
-  } else {
-    problem = missing_logo(settings.watermark);
-  }
-  if (!problem.empty()) world_.window.message(problem);
-  return problem.empty();
-}
-
-bool Batch::make_batch_folder(const Settings& settings) {
-  if (settings.store.batch.no_dated_folder) {
+void Batch::begin(const Settings& settings, const Text& subfolder) {
+  run_.batch_subfolder = subfolder;
+  if (subfolder.empty())
     run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
-    return true;
-  }
-  const Text links = std::to_string(run_.list_total - run_.list_skipped);
-  run_.batch_subfolder = time_stamp("%Y%m%d_%H%M%S") + "共下图" + links + "个地址";
-  if (!make_folders(run_.folder(settings.options.save_folder))) {
-    world_.window.message("文件夹：《" + run_.batch_subfolder + "》无法创建，请更换保存位置！");
-    return false;
-  }
-  world_.window.status("文件夹：《" + run_.batch_subfolder + "》已创建成功！");
-  return true;
+  else
+    world_.window.status("文件夹：《" + subfolder + "》已创建成功！");
+  problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
+  tables_ = std::make_unique<BatchTables>();
+  go_on(settings.options.pause);
 }
 
-void Batch::go_on_after_pause(int milliseconds) {
-  world_.loop.after(std::chrono::milliseconds(std::max(1, milliseconds)),
+void Batch::go_on(int pause) {
+  if (state_ == BatchState::stopping) return end("已停止下载！");
+  world_.loop.after(std::chrono::milliseconds(std::max(1, pause)),
                     host_->while_here([this, pause = ++pause_] {
                       if (pause == pause_) next_line();
                     }));
@@ -190,51 +217,45 @@ void Batch::next_line() {
   }
 }
 
-void Batch::begin_subfolder(View name) {
-  const Settings settings = host_->settings();
-  const Path& save_folder = settings.options.save_folder;
-  const Text number = std::to_string(run_.items_done);
-  run_.links_started = 0;
-  run_.category_marker_name = safe_name(title_to_file_name(name), number);
-  if (!make_folders(run_.items_folder(save_folder)))
-    run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
-  const bool made = make_folders(run_.items_folder(save_folder));
-  world_.window.status("子文件夹：《" + run_.category_marker_name +
-                       (made ? "》已创建成功！" : "》无法创建！"));
-  ++run_.items_done;
-  go_on_after_pause(settings.options.pause);
+void Batch::begin_subfolder(const Text& name) {
+  work([this, name] {
+    const Options options = host_->settings().options;
+    const Text number = std::to_string(run_.items_done);
+    run_.links_started = 0;
+    run_.category_marker_name = safe_name(title_to_file_name(name), number);
+    if (!make_folders(run_.items_folder(options.save_folder)))
+      run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
+    const bool made = make_folders(run_.items_folder(options.save_folder));
+    host_->status("子文件夹：《" + run_.category_marker_name + (made ? "》已创建成功！" : "》无法创建！"));
+    ++run_.items_done;
+    return [this, options] { go_on(options.pause); };
+  });
 }
 
-void Batch::begin_link(View line) {
+void Batch::begin_link(const Text& line) {
   const Text links = std::to_string(run_.list_total - run_.list_skipped);
   ++run_.links_started;
   ++run_.position_number;
   run_.link_number_text = std::to_string(run_.position_number) + "/" + links;
   run_.position_width = static_cast<int>(links.size());
-
   run_.current_link = item_address(line);
-  if (job_for(line, false).route.album) {
-    world_.window.status("（" + run_.link_number_text + "）这是又拍相册，请用又拍相册下图功能");
-    albums_.emplace_back(line);
-    note_problem("这是又拍相册，请用又拍相册下图功能");
-    ++run_.items_done;
-    return go_on_after_pause(1);
-  }
-  run_item(Text(line));
+  work([this, line, stop = stop_.get_token()] {
+    if (job_for(line, false).route.album) return leave_album(line);
+    Text link = line;
+    Outcome outcome;
+    do outcome = try_item(link, stop);
+    while (!outcome.finished() && waited_for_network(stop));
+    return item_ended(outcome, line, link, stop.stop_requested());
+  });
 }
 
-void Batch::run_item(Text link) {
-  item_runs_ = true;
-  worker_ =
-      std::async(std::launch::async, [this, link = std::move(link), stop = stop_.get_token()]() mutable {
-        Outcome outcome;
-        do outcome = try_item(link, stop);
-        while (!outcome.finished() && waited_for_network(stop));
-        host_->post([this, outcome, link] {
-          item_runs_ = false;
-          item_ended(outcome, link);
-        });
-      });
+Batch::Then Batch::leave_album(const Text& line) {
+  constexpr View words = "这是又拍相册，请用又拍相册下图功能";
+  host_->status("（" + run_.link_number_text + "）" + Text(words));
+  albums_.push_back(line);
+  note_problem(words);
+  ++run_.items_done;
+  return [this] { go_on(1); };
 }
 
 Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
@@ -281,35 +302,30 @@ bool Batch::waited_for_network(const std::stop_token& stop) {
   return waited && !stop.stop_requested();
 }
 
-void Batch::item_ended(const Outcome& outcome, const Text& link) {
+// Whatever is written down about it comes first: the window then lets the line go.
+Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Text& link, bool stopped) {
   const Settings settings = host_->settings();
-  const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
   const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
-  const bool failed = !outcome.finished() && state_ == BatchState::running;
-  if (!whole && state_ == BatchState::running) latest_problem_ = host_->shown();
+  const bool failed = !outcome.finished() && !stopped;
   if (whole && !known)
     for (const Text& told : {run_.current_link, item_address(line)})
-      tables_->drop_rows(problems_, problems_head, http_form(told));
-  if (failed || (outcome.finished() && !whole)) {
-    note_problem(host_->shown() + lacking(outcome.missing));
-  }
+      tables_->drop_rows(problems_, problems_head, told);
+  if (!whole && !stopped) latest_problem_ = host_->told();
+  if (failed || (outcome.finished() && !whole)) note_problem(host_->told() + lacking(outcome.missing));
+  if (outcome.finished() && settings.store.batch.skips_history)
+    remember({item_address(link), item_address(line)});
+  if (failed) failed_.push_back(line);
   with_gaps_ += outcome.finished() && !whole;
   left_undone_ += outcome.left_undone;
   known_ += known;
-  if (outcome.finished()) {
-    if (settings.store.batch.skips_history) remember({item_address(link), item_address(line)});
-    if (settings.options.remove_finished_links || known) world_.window.remove_line(line);
-  } else if (failed) {
-    failed_.push_back(line);
-  }
-  world_.window.progress(0);
   ++run_.items_done;
-  if (state_ == BatchState::stopping) return end("已停止下载！");
-  if (!outcome.disk_full) return go_on_after_pause(settings.options.pause * outcome.pauses);
-  const Text full = to_text(folders_.on_full_disk(settings.options.save_folder));
-  end("磁盘已满（" + full + "），已停止下载！");
-  world_.window.message(
-      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + full);
+  const bool leaves = outcome.finished() && (settings.options.remove_finished_links || known);
+  const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
+  return [=, this, pause = settings.options.pause * outcome.pauses] {
+    if (leaves) world_.window.remove_line(line);
+    world_.window.progress(0);
+    full.empty() ? go_on(pause) : end_on_full_disk(to_text(full));
+  };
 }
 
 bool Batch::is_known(const Text& link) const {
@@ -329,9 +345,17 @@ void Batch::note_problem(View problem) {
   const Text row = table_row({to_text(place.filename()), http_form(link), Text(problem)});
   if (!tables_->add_rows(problems_, problems_head, row))
     latest_problem_ = "“" + to_text(problems_.filename()) + "”无法写入！";
+  problems_table_ = to_text(own_table(problems_, problems_head).filename());
 }
 
 void Batch::end_of_list() {
+  work([this] {
+    tables_.reset();
+    return [this] { list_ended(); };
+  });
+}
+
+void Batch::list_ended() {
   end(failed_.empty() && with_gaps_ == 0 && albums_.empty() ? "全部下载完毕！" : "");
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
@@ -341,9 +365,16 @@ void Batch::end_of_list() {
   }
 }
 
+void Batch::end_on_full_disk(const Text& folder) {
+  end("磁盘已满（" + folder + "），已停止下载！");
+  world_.window.message(
+      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + folder);
+}
+
 void Batch::end(View how) {
   ++pause_;
-  tables_.reset();
+  if (tables_)
+    in_turn([tables = std::shared_ptr<BatchTables>(std::move(tables_))]() mutable { tables.reset(); });
   const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
   world_.window.status("（" + run_.link_number_text + "）" + Text(how) + failures() + skipped +
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
@@ -364,8 +395,8 @@ Text Batch::failures() const {
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
   if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
   if (!text.empty())
-    text += "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" +
-            to_text(own_table(problems_, problems_head).filename()) + "”。";
+    text +=
+        "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" + problems_table_ + "”。";
   if (!albums_.empty()) text += std::to_string(albums_.size()) + "个又拍相册没有下载，请用又拍相册下图功能。";
   if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印或缩小。";
   return text;
@@ -380,7 +411,7 @@ void Batch::stop() {
   if (state_ != BatchState::running) return;
   set_state(BatchState::stopping);
   stop_.request_stop();
-  if (!item_runs_) end("已停止下载！");
+  if (!at_work_) end("已停止下载！");
 }
 
 bool Batch::finish(std::chrono::milliseconds most) {

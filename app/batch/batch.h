@@ -69,24 +69,33 @@ class Batch {
  private:
   class Host;
 
-  bool may_start(const Settings&, View list);
-  bool make_batch_folder(const Settings&);
-  void go_on_after_pause(int milliseconds);
+  using Then = std::function<void()>;
+
+  void in_turn(std::function<void()> task);  // on a thread of its own, after what it does already
+  // The same for the next step of the batch. What it returns is done on the window's thread.
+  void work(std::function<Then()> task);
+
+  void begin(const Settings&, const Text& subfolder);
+  void go_on(int pause);
   void next_line();
-  void begin_subfolder(View name);
-  void begin_link(View line);
-  void run_item(Text link);
-  Outcome try_item(Text& link, const std::stop_token&);
-  bool follow(Text& link, const std::stop_token&);
-  bool waited_for_network(const std::stop_token&);
-  void item_ended(const Outcome&, const Text& link);
-  bool is_known(const Text& link) const;
-  void remember(const std::vector<Text>& links);
-  void note_problem(View problem);
+  void begin_subfolder(const Text& name);
+  void begin_link(const Text& line);
   void end_of_list();
+  void list_ended();
+  void end_on_full_disk(const Text& folder);
   void end(View how);
   Text failures() const;
   void set_state(BatchState);
+
+  // Called at work.
+  Then leave_album(const Text& line);
+  Outcome try_item(Text& link, const std::stop_token&);
+  bool follow(Text& link, const std::stop_token&);
+  bool waited_for_network(const std::stop_token&);
+  Then item_ended(const Outcome&, const Text& line, const Text& link, bool stopped);
+  bool is_known(const Text& link) const;
+  void remember(const std::vector<Text>& links);
+  void note_problem(View problem);
 
   World world_;
   Network network_{world_.http};
@@ -96,17 +105,18 @@ class Batch {
   std::unique_ptr<BatchTables> tables_;
   std::map<const Route*, HelpfulUser> users_;  // whoever doesn't sign in to a shop is not asked for each link
   BatchState state_ = BatchState::idle;
-  BatchRunState run_;                     // belongs to the running item's thread
+  int pause_ = 0;         // number of the latest one: an older one no longer counts
+  bool at_work_ = false;  // what follows belongs to the worker now, else to the window's thread
+  BatchRunState run_;
   std::unordered_set<Text> known_items_;  // by their names, where the user wants none of them twice
   int known_ = 0;                         // links that were left out for it
   std::vector<Text> failed_;              // lines of the list
   int with_gaps_ = 0;                     // finished links that lack files
   int left_undone_ = 0;                   // pictures without the marks or the width that the user wants
-  Path problems_;                         // the table that tells what went wrong
+  Path problems_;                         // the table that tells what went wrong …
+  Text problems_table_;                   // … and its name, which may have a number
   Text latest_problem_;
   std::vector<Text> albums_;
-  int pause_ = 0;  // number of the latest one: an older one no longer counts
-  bool item_runs_ = false;
   std::stop_source stop_;
   std::future<void> worker_;  // the last member: nothing that it uses goes before it
 };

@@ -203,8 +203,8 @@ TEST_F(MainWindowTest, SaveFolderOfAnAbsentDiskIsKept) {
   std::filesystem::rename(folder / "save", folder / "unplugged");
   {
     Started program(folder);
+    wait_until([&] { return contains(program.status(), to_text(folder / "save")); });
     EXPECT_NE(program.get<QLineEdit>(u"编辑框2").text(), path_to_qstring(folder / "save"));
-    EXPECT_TRUE(contains(program.status(), to_text(folder / "save")));
     program.button(u"选择框6").click();
     program.window.quit();
   }

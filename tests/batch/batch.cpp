@@ -245,7 +245,7 @@ TEST_F(BatchTest, StopEndsARunningTransfer) {
   TestShop shop;
   shop.answer("img.a.cn/1.jpg", {.fault = Reply::Fault::stall});
   const auto http = make_http();
-  window.after.close_program = true;
+  window.after.close_program = settings.options.remove_finished_links = true;
   before_loop = [this](Batch& batch) {
     window.on_status = [&](const Text& text) {
       if (!contains(text, "正在下载")) return;

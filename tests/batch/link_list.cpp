@@ -1,6 +1,7 @@
 #include "app/batch/link_list.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "tests/support/temporary_folder.h"
 #include "toolkit/text.h"
@@ -139,8 +140,27 @@ TEST(LinkList, SurvivesTheProgram) {
   EXPECT_TRUE(list.save("http://a.cn/1\nhttp://a.cn/2"));
   EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\nhttp://a.cn/2\r\n");
 
-  std::filesystem::create_directory(folder / "unreadable");
-  SavedList unreadable(folder / "unreadable");
-  EXPECT_EQ(unreadable.load(), "");
-  EXPECT_FALSE(unreadable.save("http://a.cn/1"));
+  // The program died between writing a new list and forgetting what was finished in the older one.
+  EXPECT_TRUE(list.remove("http://a.cn/1"));
+  write_file(folder / "url.txt", "http://a.cn/1\r\nhttp://a.cn/3\r\n");
+  EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\nhttp://a.cn/3\r\n");
+}
+
+TEST(LinkList, AListThatCouldNotBeReadIsNotWrittenOver) {
+  const TemporaryFolder folder;
+  const Path file = folder / "url.txt";
+  write_file(file, "http://a.cn/1\r\n");
+  std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+  std::filesystem::permissions(file, std::filesystem::perms::none);
+  const uid_t user = ::geteuid(), nobody = 65534;
+  ASSERT_EQ(::seteuid(user == 0 ? nobody : user), 0);  // root may read everything
+  {
+    SavedList list(file);
+    EXPECT_EQ(list.load(), "");
+    EXPECT_FALSE(list.save("http://a.cn/2"));
+    EXPECT_FALSE(list.remove("http://a.cn/2"));
+  }
+  ASSERT_EQ(::seteuid(user), 0);
+  std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+  EXPECT_EQ(SavedList(file).load(), "http://a.cn/1\r\n");
 }

@@ -213,6 +213,36 @@ TEST(Faults, AFullDiskAndAStopKeepWhatIsWhole) {
   EXPECT_EQ(stopped.files(), (Files{"Dress/1.jpg", "Dress/2.jpg"}));
 }
 
+TEST(Faults, WhateverStaysUndoneKeepsTheLink) {
+  using Pictures = std::vector<RemotePicture>;
+  const struct {
+    const char* what;
+    Pictures (*sku_pictures)(Item&);
+  } cases[] = {
+      {"a fault in the shop's code", [](Item&) -> Pictures { throw std::runtime_error("an odd page"); }},
+      {"a text that can't be written",
+       [](Item& item) {
+         write_file(item.folder() / "notes", "a file in place of the folder");
+         return item.write(item.folder() / "notes", "1.txt", "text"), Pictures{};
+       }},
+      {"a lost row of a table",
+       [](Item& item) {
+         make_folders(item.settings().options.save_folder / "all.xls");
+         return item.add_rows("all.xls", "title", "Dress"), Pictures{};
+       }},
+  };
+  for (const auto& [what, sku_pictures] : cases) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", page);
+    ItemWorld world;
+    Site site = test_site();
+    site.sku_pictures = sku_pictures;
+    const Outcome outcome = plain(world).run(site, link);
+    EXPECT_TRUE(outcome.page_found) << what;
+    EXPECT_FALSE(outcome.finished()) << what;
+  }
+}
+
 TEST(Faults, AFolderThatIsMovedAwayKeepsTheLink) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
