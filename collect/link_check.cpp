@@ -5,6 +5,7 @@
 #include "collect/routes.h"
 #include "visit/alibaba.h"
 #include "visit/helpful_user.h"
+#include "visit/shared_links.h"
 
 namespace {
 
@@ -72,8 +73,11 @@ CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, con
   for (std::size_t done = 0; done < list.size(); ++done) {
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
-    Visit visit({run.host, run.http, user, run.stop}, "", line);
-    const Verdict verdict = link && !run.stop.stop_requested() ? check(visit, rules) : Verdict::none;
+    const SharedLink item =
+        is_shared_link(line) ? follow_shared_link(run.http, run.stop, line) : SharedLink{line};
+    Visit visit({run.host, run.http, user, run.stop}, "", item.address);
+    const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
+    const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;
     (verdict == Verdict::invalid ? checked.invalid : checked.valid).push_back(line);
     checked.valid_count += link && verdict != Verdict::invalid;
     checked.unopened += link && verdict == Verdict::none;

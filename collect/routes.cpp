@@ -46,11 +46,19 @@ Text aliexpress_store(View address) {
   return "http://www.aliexpress.com/store/" + store;
 }
 
-// With its keyword coded, as the site reads it.
+// With its words coded, as the site reads them.
+Text coded_search(View address, const Text& name, Bytes (*coded)(View)) {
+  const Text words = value_in(address, name);
+  if (words.empty() || contains(words, "%")) return Text(address);
+  return replace(address, name + "=" + words, name + "=" + url_encode(coded(words)));
+}
+
 Text jd_search(View address) {
-  const Text keyword = value_in(address, "keyword");
-  if (keyword.empty() || contains(keyword, "%")) return Text(address);
-  return replace(address, "keyword=" + keyword, "keyword=" + url_encode(gbk_to_utf8(keyword)));
+  return coded_search(address, "keyword", gbk_to_utf8);
+}
+
+Text search_on_1688(View address) {
+  return coded_search(address, "keywords", [](View words) { return Bytes(words); });
 }
 
 Text without_query(View address) {
@@ -68,13 +76,18 @@ constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
                          {".eelly.", &collect_eelly_store_links, home},
                          {".1688.com", &crawl_1688_shop, home}};
 
-constexpr Way lists[] = {
-    {".tmall.", &collect_taobao_shop_list_links},     {"//s.taobao.com", &search_taobao_keyword},
-    {".taobao.com", &collect_taobao_shop_list_links}, {".jiyoujia.com", &collect_taobao_shop_list_links},
-    {"//search.jd.", &search_jd_keyword, jd_search},  {"alimama.com/promo/", &collect_taobao_affiliate_links},
-    {"sfbest.com/", &collect_sfbest_category_links},  {"//temai.snssdk.com/", &collect_toutiao_article_links},
-    {".dhgate.com", &collect_dhgate_list_links},      {"//category.vip.com/suggest.php", &search_vip_keyword},
-    {"//s.1688.com", &search_1688_keyword},           {".1688.com", &collect_1688_list_links}};
+constexpr Way lists[] = {{".tmall.", &collect_taobao_shop_list_links},
+                         {"//s.taobao.com", &search_taobao_keyword},
+                         {".taobao.com", &collect_taobao_shop_list_links},
+                         {".jiyoujia.com", &collect_taobao_shop_list_links},
+                         {"//search.jd.", &search_jd_keyword, jd_search},
+                         {"alimama.com/promo/", &collect_taobao_affiliate_links},
+                         {"sfbest.com/", &collect_sfbest_category_links},
+                         {"//temai.snssdk.com/", &collect_toutiao_article_links},
+                         {".dhgate.com", &collect_dhgate_list_links},
+                         {"//category.vip.com/suggest.php", &search_vip_keyword},
+                         {"//s.1688.com", &search_1688_keyword, search_on_1688},
+                         {".1688.com", &collect_1688_list_links}};
 
 constexpr Way categories[] = {
     {".tmall.", &collect_tmall_category},     {".taobao.", &collect_taobao_category},

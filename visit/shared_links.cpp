@@ -114,7 +114,8 @@ SharedLink follow(Http& http, const std::stop_token& stop, Text address) {
     Text next = address_inside(address);
     if (next.empty()) {
       if (!begins_with(address, "http") || asked.size() == most) return {address, no_item(address)};
-      if (is_login_address(address) || !asked.insert(address).second) return {address, Text(behind_wall)};
+      if (is_login_address(address)) return {page, Text(behind_wall)};
+      if (!asked.insert(address).second) return {address, Text(behind_wall)};
       const Answer answer = ask(http, stop, address, page);
       next = next_address(answer, address);
       if (next.empty()) return {address, why_it_ends(answer, address)};

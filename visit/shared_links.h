@@ -5,7 +5,7 @@
 bool is_shared_link(View link);
 
 struct SharedLink {
-  Text address{};  // the item's link for computers; without an item the last one that was met
+  Text address{};  // the item's link for computers; without an item the last one in front of a login
   Text problem{};  // "": there is an item; else what the user should know
 };
 // Asks each address once, until one names an item: what lies behind that may be a login.

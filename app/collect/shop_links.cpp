@@ -1,9 +1,11 @@
 #include "app/collect/shop_links.h"
 
+#include "app/batch/link_list.h"
 #include "app/common/messages.h"
 #include "collect/routes.h"
 #include "platform/gui/text.h"
 #include "ui_shop_links.h"
+#include "visit/shared_links.h"
 
 ShopLinks::ShopLinks(QWidget* parent, const Program& program)
     : Collector(parent, program), form_(std::make_unique<Ui::ShopLinksForm>()) {
@@ -25,10 +27,27 @@ ShopLinks::ShopLinks(QWidget* parent, const Program& program)
 
 ShopLinks::~ShopLinks() = default;
 
+void ShopLinks::follow(const Text& shared) {
+  const auto found = std::make_shared<SharedLink>();
+  const auto work = [=](const CrawlRun& run) {
+    run.host.status("正在打开分享链接……");
+    *found = follow_shared_link(run.http, run.stop, shared);
+    if (run.stop.stop_requested()) *found = {};
+  };
+  start(form_->按钮1, work, [this, found] {
+    if (found->address.empty()) return;
+    if (is_shared_link(found->address)) return refuse(to_qstring(found->problem));
+    form_->编辑框1->setText(to_qstring(found->address));
+    collect_shop_links_clicked();
+  });
+}
+
 void ShopLinks::collect_shop_links_clicked() {
   if (runs()) return stop();
   const Text typed = from_qstring(form_->编辑框1->text().trimmed());
   if (typed.empty()) return refuse(QStringLiteral("店铺地址不能不输入的！"));
+  const std::vector<Text> links = links_in(typed);  // apps put words around what they share
+  if (!links.empty() && is_shared_link(links.front())) return follow(links.front());
   const Target shop = shop_at(typed);
   if (!shop.route) return refuse(QStringLiteral("请输入正确的店铺首页地址？！\n\n") + form_->标签3->text());
   form_->编辑框1->setText(to_qstring(shop.address));

@@ -14,6 +14,7 @@ class ShopLinks : public Collector {
 
  private:
   void collect_shop_links_clicked();
+  void follow(const Text& shared);  // from a phone, to the shop
 
   std::unique_ptr<Ui::ShopLinksForm> form_;
 };

@@ -103,6 +103,26 @@ TEST_F(CollectorTest, AWholeShopGoesIntoTheList) {
             "http://detail.1688.com/offer/613.html\n");
 }
 
+TEST_F(CollectorTest, AShopMayComeAsItsAppSharesIt) {
+  shop.page("m.tb.cn/h.5abc",
+            "<script>var url = 'https://shop100.taobao.com/shop/view_shop.htm?ut_sk=1&spm=a2';</script>");
+  shop.page("m.tb.cn/h.5old", "<title>淘宝</title>");
+  QDialog& dialog = open(u"collect_shop");
+  get<QSlider>(dialog, u"滑块条1").setValue(0);
+  auto& address = get<QLineEdit>(dialog, u"编辑框1");
+  address.setText(QStringLiteral("【淘宝】https://m.tb.cn/h.5abc 「小雨女装」点击链接直接打开"));
+  button(dialog, u"按钮1").click();
+  const auto status = [&] { return get<QLabel>(dialog, u"标签4").text(); };
+  wait_until([&] { return status() == QStringLiteral("共获得 4 个宝贝链接！"); });
+  EXPECT_EQ(address.text(), QStringLiteral("http://shop100.taobao.com"));
+  wait_until([&] { return button(dialog, u"按钮1").text() != QStringLiteral("停止"); });
+
+  address.setText(QStringLiteral("https://m.tb.cn/h.5old"));
+  run(button(dialog, u"按钮1"));
+  ASSERT_TRUE(dialog.findChild<QMessageBox*>());
+  EXPECT_TRUE(dialog.findChild<QMessageBox*>()->text().contains(QStringLiteral("已失效")));
+}
+
 TEST_F(CollectorTest, CategoriesBecomeFolders) {
   QDialog& dialog = open(u"category_download");
   get<QSlider>(dialog, u"滑块条1").setValue(1);

@@ -40,6 +40,8 @@ TEST(Addresses, LeadToTheirSite) {
   }
   EXPECT_EQ(list_at("search.jd.com/Search?keyword=T恤&wq=T恤").address,
             "http://search.jd.com/Search?keyword=T%E6%81%A4&wq=T恤");
+  EXPECT_EQ(list_at("s.1688.com/selloffer/offer_search.htm?keywords=女包").address,
+            "http://s.1688.com/selloffer/offer_search.htm?keywords=%C5%AE%B0%FC");
   EXPECT_EQ(page_in_address("http://s.com/a?x=1#pageNum=7"), 7);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=5"), 3);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=2"), 1);
@@ -507,6 +509,11 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
                 "window._d_c_.DCData = {\"imagePathList\":[]}</script>" +
                 buy},
        "++"},
+      {"a link from a phone",
+       "https://m.tb.cn/h.1",
+       {.body = "<script>var url = 'https://item.taobao.com/item.htm?id=3';</script>"},
+       "++"},
+      {"one that has run out", "https://m.tb.cn/h.2", {.body = head}, "??"},
       {"a wall that he leaves", "http://detail.1688.com/offer/1.html", {.body = wall}, "??"},
       {"a redirect to a login",
        "http://item.jd.com/1.html",
@@ -523,6 +530,7 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
   };
   for (const auto& each : cases) {
     TestShop shop("example");
+    shop.page("item.taobao.com/item.htm?id=3", "<a>登录</a><ul id=J_UlThumb></ul>立即购买");
     shop.page("passport.jd.com/new/login.aspx", "<title>京东-欢迎登录</title><input type=password>");
     shop.page("mobile.yangkeduo.com/login.html", "<title>登录</title><div id=phone>手机登录</div>");
     shop.answer(each.link, each.reply);
