@@ -13,7 +13,6 @@ bool asks_user(View page) {
 // "…/store/100", "…/store/100/group/Lamps/510.html", "…/store/group/Lamps/100_510.html"
 bool find_store(Crawl& crawl) {
   static const PageProfile in_browser{.ready = [](View page) { return contains(page, owner); },
-                                      .needs_user = asks_user,
                                       .hint = "请按提示登录后再操作"};
   const Text& address = crawl.wish.address;
   const Text name = before(last_part(address), ".");
@@ -37,7 +36,6 @@ Request page_of_store(Crawl& crawl, int number) {
 
 PageRequest check_of_store(Crawl& crawl, View answer) {
   static const PageProfile check{.ready = [](View page) { return contains(page, "\"products\""); },
-                                 .needs_user = asks_user,
                                  .hint = "请按提示登录后再操作"};
   return {asks_user(answer) ? crawl.asked : Text(), check};
 }

@@ -74,6 +74,22 @@ TEST(Collecting, GoesOnBehindACheck) {
   EXPECT_EQ(world.last_status, "共获得 4 个宝贝链接！");
 }
 
+TEST(Collecting, GoesOnBehindTheCheckOfAliExpress) {
+  TestShop shop("aliexpress");
+  const Text page = "shoprenderview.aliexpress.com/async/execute?page=2";
+  shop.once(page, {.body = R"(cb({"code":601,"data":{"punishPath":"/punish?x5secdata=1"}}))"});
+  LinkWorld world;
+  int shown = 0;
+  world.user = [&](const PageRequest& request) {
+    ++shown;
+    EXPECT_TRUE(request.profile.wants_user("<title>Captcha Interception</title><div id=nc></div>"));
+    return plain_page(*world.http, request, {});
+  };
+  collect_links(world.run(), {search_at(shop_at("www.aliexpress.com/store/100"))}, "");
+  EXPECT_EQ(shown, 1);
+  EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+}
+
 // So many sites lead a doubted visitor to their login page.
 TEST(Collecting, ShowsALoginThatComesByRedirect) {
   const struct {
