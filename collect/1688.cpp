@@ -23,8 +23,7 @@ int page_count(View page) {
 }
 
 Request list_page(Crawl& crawl, int number) {
-  const View name = contains(crawl.list, "//s.1688.") ? "beginPage" : "pageNum";
-  return {.url = with_value(crawl.list, name, std::to_string(number))};
+  return {.url = with_value(crawl.list, "pageNum", std::to_string(number))};
 }
 
 constexpr View script_of_newer_shop = "shopPageDataApi";  // asks for the offers, which the page lacks
@@ -105,13 +104,10 @@ constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {},
           .otherwise = otherwise};
 }
 
-// Offers that a script adds to the page. It asks for some of them, and gets all. Searches always name those
-// of their first page.
-Request offer_module(View page, int number) {
-  Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
-  address = replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0");
-  const bool names_page = !value_in(address, "beginPage").empty();
-  return {.url = names_page ? with_value(address, "beginPage", std::to_string(number)) : address};
+// A script adds more offers to the page. It asks for some of them; this asks for all.
+Request offer_module(View page) {
+  const Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
+  return {.url = replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0")};
 }
 
 }  // namespace
@@ -157,21 +153,20 @@ const CrawlRoute collect_1688_category = list_at(
     },
     {.least = 1000, .most = 5000}, &newer_list);
 
-// Each page is asked for its list and then for what its script adds.
+// Each page takes two requests: one for its list, and one for what its script adds.
 const CrawlRoute collect_1688_list_links{
     .prepare =
         [](Crawl& crawl) {
-          crawl.list = without_values(crawl.wish.address, {"pageNum", "pageNo", "beginPage"});
+          crawl.list = without_values(crawl.wish.address, {"pageNum", "pageNo"});
           return true;
         },
     .page =
         [](Crawl& crawl, int half) {
-          const int number = (half + 1) / 2;
-          return half % 2 == 1 ? list_page(crawl, number) : offer_module(crawl.latest, number);
+          return half % 2 == 1 ? list_page(crawl, (half + 1) / 2) : offer_module(crawl.latest);
         },
     .parts = 2,
     .check = login_on_1688,
     .pages = page_count,
-    .nothing_more = {"\"html\":\"", "sm-offer-list"},
+    .nothing_more = {"\"html\":\""},
     .links = offers,
     .otherwise = &newer_list};

@@ -62,12 +62,12 @@ constexpr CrawlRoute items_of_store(double of_slider) {
           .pages = [](View answer) { return page_number(json_value(answer, "totalPage")); },
           .nothing_more = {"\"totalPage\""},
           .links = items,
-          // The site doubts that a person asks who is quicker.
+          // AliExpress takes who asks faster for a robot.
           .pause = {.of_slider = of_slider, .least = 3000, .most = 6000}};
 }
 
 }  // namespace
 
 const CrawlRoute collect_aliexpress_store_links = items_of_store(1);
-// The slider of the category window counts seconds; here a twentieth will do.
+// The slider of the category window counts whole seconds, so a twentieth of it is enough.
 const CrawlRoute collect_aliexpress_category = items_of_store(0.05);

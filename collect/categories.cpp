@@ -16,7 +16,7 @@ void add_all(Categories& found, const Crawl& crawl, View html) {
   for (const Anchor& link : anchors(html)) add(found, crawl, link);
 }
 
-// Taobao, Tmall and Jiyoujia draw the list in one of these ways. Links to orders come first.
+// How a page of Taobao, Tmall or Jiyoujia shows the categories. Links that sort the items stand in front.
 struct Layout {
   View begin, end, orders;
   bool in_headings;
@@ -61,12 +61,12 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
     }
 }
 
-// Shops with an address of their own have their search there, too.
+// A JD shop with an address of its own has its search in the mall, too.
 View jd_mall(const Crawl& crawl) {
   return contains(crawl.wish.address, ".jd.hk") ? "mall.jd.hk" : "mall.jd.com";
 }
 
-// Of modules only links to categories count.
+// A module may hold any links; only those to categories are taken.
 void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
   const Text mall = "http://" + crawl.host("jd.mall_modules", jd_mall(crawl)) + "/view/getModuleHtml.html?";
   for (const Text& part : split(piece(search, "=\"left", ""), "</em></div>")) {

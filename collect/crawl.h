@@ -33,7 +33,7 @@ class Crawl : public Visit {
       : Visit(run, "", wish.address), wish(wish), taken(taken) {}
 
   const Wish wish;
-  // What a route needs beside its list. "" without one of the marks.
+  // For what a route needs beside its list. "" when the answer holds none of the marks.
   Text ask(const Request& request, const Marks& marks) {
     Reading reading = read(request, marks);
     note(reading.answer);
@@ -57,7 +57,7 @@ class Crawl : public Visit {
     if (kept_out()) return "这个商店要求登录或验证，请登录后重试！";
     return !problem.empty() ? problem : no_answer ? "网络超时，请重试！" : Text(usual);
   }
-  // The shop's own host, once one of its pages was read: some addresses only lead there.
+  // Some addresses only lead to the shop: its own host is known once one of its pages was read.
   Text shop() const { return "http://" + host_of(page_address); }
 
  private:

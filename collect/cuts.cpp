@@ -17,7 +17,7 @@ View past_punctuation(View text) {
   return text.substr(std::min(text.find_first_not_of("\\\"':=> \t\r\n"), text.size()));
 }
 
-// Of a query: "a=1".
+// Whether a part of a query, such as "a=1", sets this value.
 bool names(View part, View name) {
   return part.size() > name.size() && part.starts_with(name) && part[name.size()] == '=';
 }
@@ -41,7 +41,7 @@ Text number_behind(View text, View mark) {
 
 int pages_behind(View page, std::initializer_list<View> marks) {
   for (View mark : marks)
-    // Style sheets and scripts may name it, too.
+    // A mark may also stand in a style sheet or script, with no number behind it.
     for (std::size_t at = 0; (at = find(page, mark, at)) != View::npos;) {
       at += mark.size();
       const View rest = past_punctuation(page.substr(at));
@@ -74,7 +74,7 @@ std::vector<Text> members(View array, View name) {
 }
 
 Text attribute(View tag, View name) {
-  Text line(tag);  // a tag may go over several
+  Text line(tag);  // a tag may go over several lines
   std::ranges::replace_if(
       line, [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
   const Text mark = " " + Text(name) + "=";
@@ -91,7 +91,7 @@ std::vector<Anchor> anchors(View html) {
   std::vector<Anchor> result;
   for (const Text& link : entries(html, "<a", "</a>")) {
     const Text tag = before(link, ">");
-    if (tag.empty() || tag[0] > ' ') continue;  // <abbr> and its like
+    if (tag.empty() || tag[0] > ' ') continue;  // not <a>, but <abbr>, say
     result.push_back(
         {.href = replace(attribute(tag, "href"), "&amp;", "&"),
          .title = attribute(tag, "title"),

@@ -11,7 +11,7 @@ int pages_of(View records, int on_each_page);  // 0 when the number of records i
 int page_number(View digits);
 Text between(View page, View begin, View end);
 
-// Of each object in a JSON array what it calls so, such as "id".
+// What each object in a JSON array has under this name, such as "id".
 std::vector<Text> members(View array, View name);
 
 Text attribute(View tag, View name);  // its value, whatever quotes stand around it

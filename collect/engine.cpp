@@ -22,7 +22,7 @@ bool is_link(View link) {
 
 struct ListPage {
   std::vector<Text> links{};
-  bool failed = false;  // it, or a part of it, did not come. Without links and that, the list has ended
+  bool failed = false;  // the page or a part of it did not come; without links and failure the list has ended
 };
 
 bool shows_nothing(const CrawlRoute& way, View page) {
@@ -32,18 +32,19 @@ bool shows_nothing(const CrawlRoute& way, View page) {
                              [&](View mark) { return !mark.empty() && contains(shown, mark); });
 }
 
-// Whether this is a page of the list. `links` are those that it has.
+// Whether this page belongs to the list. `links` gets those that it has.
 bool read_list(Crawl& crawl, const CrawlRoute& way, int number, View page, std::vector<Text>& links) {
   links = way.links(crawl, page);
   const int pages = way.pages ? way.pages(page) : 0;
   crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
   if (!links.empty()) return true;
   const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, page);
-  // Shops count a few items that they don't show, so the last page may be empty. Searches count far more.
+  // Shops count a few items that they don't show, so their last page may be empty. Searches count so many
+  // that any page may be the last.
   return is_of_the_list && (way.browser || number >= crawl.pages);
 }
 
-// Where a site has nothing but a login to lead its visitors to.
+// For sites that lead doubted visitors to their login page.
 const PageRequest login{
     .profile = {.ready = [](View page) { return holds(page, {any_html}); }, .hint = "请按提示登录后再操作"}};
 
@@ -76,7 +77,7 @@ ListPage ask_browser(Crawl& crawl, const CrawlRoute& way, const Text& address, i
   return page;
 }
 
-// Where the latest page came from is asked first.
+// Of a route's two addresses the one that gave the latest page is asked first.
 ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
   ListPage page;
   for (int i = 0; i < (way.instead ? 2 : 1); ++i) {
@@ -166,7 +167,7 @@ void Collection::search(const Search& search) {
   ++done_;
 }
 
-// False when this way is closed, or shows no item.
+// False when the route can't be used here, or brings no links.
 bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   crawl.order = way.orders.*crawl.wish.order;
   crawl.latest.clear();
@@ -194,7 +195,7 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   return !seen.empty();
 }
 
-// Of several at the end the first one stands for all.
+// Where the last pages all failed, only the first of them is named, with "起".
 void Collection::name_gaps(const Text& folder, std::vector<int> pages, int at_the_end) {
   if (at_the_end > 1) pages.resize(pages.size() - static_cast<std::size_t>(at_the_end - 1));
   for (const int page : pages) {

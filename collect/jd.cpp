@@ -1,4 +1,4 @@
-// JD: shops, their categories and JD's search.
+// JD: whole shops and their categories.
 #include "collect/jd.h"
 
 #include <algorithm>
@@ -85,7 +85,7 @@ Text all_goods_page(const Crawl& crawl, View part) {
          "&refer=" + url_encode(crawl.wish.address) + "&_=" + std::to_string(current_time_millis());
 }
 
-// The first module that tells how many items it has is the list.
+// A shop's page has many modules. The list is the first one that tells how many items it has.
 bool find_module(Crawl& crawl) {
   const Text page = crawl.ask(shop_request(crawl, crawl.wish.address), {"shopId"});
   crawl.value("shop") = number_behind(page, "shopId");
@@ -115,7 +115,7 @@ std::vector<Text> module_items(Crawl& crawl, View answer) {
   return links_of(crawl, jd_item, ids.empty() ? item_ids(answer) : ids);
 }
 
-constexpr PagePause by_seconds{.of_slider = 0.05};  // of the slider that counts them
+constexpr PagePause by_seconds{.of_slider = 0.05};  // the slider of the category window counts whole seconds
 
 constexpr CrawlRoute mobile_category{
     .orders = {.usual = "0",
@@ -153,7 +153,7 @@ Text jd_visitor(const Crawl& crawl) {
 bool is_new_jd_item(Crawl& crawl, const Text& link) {
   if (!crawl.wish.one_of_each) return true;
   const Text page = crawl.read({.url = link}, {"skuid:", "SkuId:"}).text;
-  Text own = number_behind(page, "skuid:");  // others stand behind it
+  Text own = number_behind(page, "skuid:");  // numbers of other items stand behind it
   if (own.empty()) own = number_behind(page, "SkuId:");
   if (own.empty()) return true;
   const bool is_new = crawl.taken.insert(own).second;

@@ -4,7 +4,7 @@
 
 Text jd_item(const Crawl&, View id);
 Text jd_visitor(const Crawl&);  // cookies without which its shops show nothing
-// Of an item in several colours, which are items of their own there, only the first one is wanted.
+// On JD each colour of an item is an item of its own; only the first one that is met is wanted.
 bool is_new_jd_item(Crawl&, const Text& link);
 
 // What a module is asked for, where the askers differ.

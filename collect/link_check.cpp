@@ -9,7 +9,7 @@
 
 namespace {
 
-// By the list of its pictures, as Taobao, Tmall, 1688 and AliExpress name it.
+// An item's page has a list of its pictures. Taobao, Tmall, 1688 and AliExpress call it so:
 bool shows_item(View page) {
   return contains_any(page, {"imagePathList", "headImageVO", "J_UlThumb", "offerImgList"});
 }
@@ -52,7 +52,8 @@ Verdict check(Visit& visit, const LinkRules& rules) {
   const Text shown = is_hidden ? page_behind_login(visit) : came;
   const Text& page = shown.empty() ? came : shown;
 
-  // Of a page whose letters were lost nobody could order. Those that only GBK lacks are none of them.
+  // A page whose letters were lost shows question marks, and nobody could order there. The bytes are
+  // searched, since letters that only GBK lacks become question marks in the text.
   const bool is_broken = !rules.words_mean_valid && contains(answer.body, "?????");
   const bool found =
       is_broken || std::ranges::any_of(rules.words, [&](const Text& word) { return contains(page, word); });

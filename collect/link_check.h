@@ -10,7 +10,7 @@ struct LinkRules {
 struct CheckedLinks {
   std::vector<Text> valid{}, invalid{};  // lines of folders and data packages stay among the valid ones
   int unopened = 0;                      // no verdict: they stay valid
-  int valid_count = 0;                   // without these lines
+  int valid_count = 0;                   // of links alone
 };
 
 CheckedLinks check_links(const CrawlRun&, const std::vector<Text>& list, const LinkRules&);

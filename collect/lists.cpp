@@ -1,4 +1,4 @@
-// Pages of searches, categories and articles that the user found himself.
+// Lists that the user found himself: of affiliates, categories and articles.
 #include <algorithm>
 
 #include "collect/routes.h"
@@ -43,7 +43,7 @@ std::vector<Text> toutiao_items(Crawl&, View page) {
   return links;
 }
 
-// Some lists count their pages by one name, some by the other.
+// Some of DHgate's lists call the number of the page "page", some "pageNum".
 Request dhgate_page(Crawl& crawl, int number) {
   const Text page = std::to_string(number);
   return {.url = with_value(with_value(crawl.wish.address, "page", page), "pageNum", page)};

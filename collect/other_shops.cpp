@@ -6,7 +6,7 @@ namespace {
 constexpr int vip_page = 200, yahoo_page = 48;
 constexpr View yahoo_count = "共 <strong>";  // of the store's items
 
-// Lists name it in their address, stores in their page.
+// A list has the brand's number in its address, a store has it in its page.
 bool find_vip_brand(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   Text& brand = crawl.value("brand");
@@ -42,7 +42,7 @@ bool find_yahoo_store(Crawl& crawl) {
   return !store.empty();
 }
 
-// One that tells a single page may have more.
+// A store that counts a single page may have more.
 int yahoo_pages(View page) {
   const int pages = pages_of(replace(piece(page, yahoo_count, "</"), ",", ""), yahoo_page);
   return pages > 1 ? pages : 0;

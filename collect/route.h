@@ -17,7 +17,8 @@ struct CrawlRoute {
   Request (*page)(Crawl&, int) = nullptr;     // without an address there is nothing to ask
   int parts = 1;                              // requests for one page; `page` then gets their running number
   Request (*instead)(Crawl&, int) = nullptr;  // for a page that doesn't come there
-  const PageProfile* browser = nullptr;  // for lists that only a browser shows; `links` tells when one is
+  // How the page is read in a browser, for lists that only a browser gets. `ready` is the engine's business.
+  const PageProfile* browser = nullptr;
   // Where the user passes a login or check that came in place of the list; no address: it is none. Never
   // asked about a page that has links.
   PageRequest (*check)(Crawl&, View answer) = nullptr;

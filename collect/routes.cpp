@@ -35,7 +35,7 @@ Text jd_home(View address) {
   return shop.empty() ? home(address) : home(address) + "/index-" + before(shop, "?");
 }
 
-// Its number, which may have a page of the store behind it; else the last word.
+// The store's number, which may have one of its pages behind it; else the last word.
 Text aliexpress_store(View address) {
   const auto is_number = [](const Text& word) {
     return !word.empty() && word.find_first_not_of(decimal_digits) == Text::npos;
@@ -46,7 +46,7 @@ Text aliexpress_store(View address) {
   return "http://www.aliexpress.com/store/" + store;
 }
 
-// With its words coded, as the site reads them.
+// The search with its words coded as the site reads them.
 Text coded_search(View address, const Text& name, Bytes (*coded)(View)) {
   const Text words = value_in(address, name);
   if (words.empty() || contains(words, "%")) return Text(address);
@@ -142,7 +142,7 @@ const CrawlRoute* route_for_keyword(View site) {
 }
 
 int page_in_address(View list) {
-  // Lists like "#pageNo=3" tell it behind the fragment mark.
+  // Some lists name their page behind a "#", as in "#pageNo=3".
   const Text address = replace(list, "#", "&");
   int page = 0;
   for (View name : {"pageNo", "pageNum", "beginPage"})

@@ -113,7 +113,7 @@ Text pfhoo_item(const Crawl& crawl, View id) {
   return "http://" + crawl.host("pfhoo.search", "www.pfhoo.com") + "/p/" + Text(id) + ".html";
 }
 
-// It names the items of its first page only, in a script. What scrolling adds has no links.
+// Pinduoduo names the items of its first page only, in a script. What scrolling adds has no links.
 const PageProfile page_of_phone{.needs_user = asks_user,
                                 .hint = long_page.hint,
                                 .for_phones = true,

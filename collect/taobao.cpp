@@ -44,7 +44,7 @@ const PageProfile check_in_browser{
     .hint = "系统发现您的网络环境有异常，为保证正常使用，请完成验证。",
 };
 
-// Behind "item.htm?", wherever the id stands in the query.
+// The id in what stands behind "item.htm?", wherever it stands there.
 Text item_id(View address) {
   const View query = address.substr(0, address.find_first_of("\"'\\ <>#"));
   const Text id = piece("&" + replace(query, "&amp;", "&"), "&id=", "&");
@@ -58,7 +58,7 @@ std::vector<Text> item_ids(View list) {
   return ids.empty() ? numbers_behind(list, " data-id=") : ids;
 }
 
-// Of the part that shows the shop's items.
+// The number of the page's part that shows the shop's items.
 Text widget_id(View page) {
   for (View mark : {"mid=w-", "mid%3Dw-"})
     if (Text id = number_behind(page, mark); !id.empty()) return id;
@@ -68,7 +68,7 @@ Text widget_id(View page) {
   return number_behind(page, "data-widgetid");
 }
 
-// What the shop's script asks for its items.
+// The address that the shop's script asks for its items.
 Text script_list(const Crawl& crawl, View widget, View more) {
   if (widget.empty()) return {};
   const Text id(widget);
@@ -76,7 +76,7 @@ Text script_list(const Crawl& crawl, View widget, View more) {
          "_301&callback=jsonp302&mid=w-" + id + "-0&wid=" + id + "&orderType=" + crawl.order + Text(more);
 }
 
-// The same as it stands in the page, with all that the user chose there.
+// The same address as it stands in the page, with all that the user chose there.
 Text list_in_page(const Crawl& crawl, View page) {
   const std::size_t at = find(page, "/i/asynSearch.htm?");
   if (at == View::npos) return {};
@@ -117,11 +117,11 @@ Text search_page(const Crawl& crawl) {
 
 const Text& shop_page(Crawl& crawl) {
   const Text& page = shop_page_at(crawl, search_page(crawl));
-  if (page.empty()) crawl.give_up();  // the other ways begin here, too
+  if (page.empty()) crawl.give_up();  // the shop's other routes begin with this page, too
   return page;
 }
 
-// The mobile lists don't know every order: then the shop's own list is asked.
+// The lists for phones don't know every order. For an order that they lack the shop's own list is asked.
 bool find_seller(Crawl& crawl) {
   if (crawl.wish.order != &Orders::usual && crawl.order.empty()) return false;
   crawl.value("seller") = number_behind(shop_page(crawl), "sellerId");
@@ -129,7 +129,7 @@ bool find_seller(Crawl& crawl) {
   return !crawl.value("seller").empty();
 }
 
-// Newer shops. Of their pages the one is asked that the other ways need, too.
+// For newer shops. It asks for the page that the other routes need, too, so that a shop gives it only once.
 bool find_interface(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   const bool has_own_page = address != crawl.shop() && !is_tmall(crawl);
@@ -155,7 +155,7 @@ Request page_of_interface(Crawl& crawl, int number) {
                               (category.empty() ? "0" : category) + R"(,"keyword":"","filterType":""})");
 }
 
-// Told is the number of items, but not how many stand on a page.
+// The answer tells how many items there are, but not how many stand on a page.
 std::vector<Text> items_of_interface(Crawl& crawl, View answer) {
   const Text data = json_value(answer, "data");
   const std::vector<Text> ids = members(json_value(data, "data"), "itemId");
@@ -214,7 +214,7 @@ bool find_user_list(Crawl& crawl) {
   return true;
 }
 
-// What keeps a list to the category.
+// The part of an address that limits the list to the category.
 Text only_category(const Crawl& crawl) {
   const Text category = number_behind(crawl.wish.address, "category-");
   if (category.empty()) return {};
@@ -238,7 +238,7 @@ bool find_taobao_category(Crawl& crawl) {
   return true;
 }
 
-// The same list for another use.
+// A shop's list, for whole shops, pasted lists and categories.
 constexpr CrawlRoute list_for(bool (*prepare)(Crawl&), Request (*instead)(Crawl&, int),
                               const char* nothing_found, PagePause pause = {}, Orders orders = list_orders) {
   return {.orders = orders,
