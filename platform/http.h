@@ -8,8 +8,34 @@
 
 #include "platform/cookies.h"
 
+// Where a request goes. What the program builds, as from Visit::host, is its own question, and the user's
+// cookies go along. Any other text may stand in a page, which could name whatever only he may see.
+struct Address : Text {
+  using Text::Text;
+  Address(Text text) : Text(std::move(text)) {}
+  static Address own(Text text) {
+    Address address = std::move(text);
+    address.is_own = true;
+    return address;
+  }
+  bool is_own = false;
+
+  friend Address operator+(const char* scheme, Address host) {
+    host.insert(0, scheme);
+    return host;
+  }
+  template <class Part>
+  friend Address operator+(Address front, Part&& part) {
+    front += std::forward<Part>(part);
+    return front;
+  }
+};
+
+class Http;
+struct Answer;
+
 struct Request {
-  Text url{};
+  Address url{};
   bool post = false;
   Bytes body{};  // of a POST
   // Own lines, "Name: value". Agent, Accept, Referer (the address itself), Accept-Language and, for a POST,
@@ -17,10 +43,13 @@ struct Request {
   std::vector<Text> headers{};
   Text cookies{};  // "a=1; b=2": put into the jar for the address's host
   // That names the address; "": the user does. Only one that lies on this machine or in its network may lead
-  // there.
+  // there, and only on the page's own site his cookies go along …
   Text page{};
+  const std::vector<Text>* login_hosts = nullptr;  // … or, where these are named, to these hosts alone
   bool media = false;   // a picture or video is asked for: a web page in its place is a failure
   bool follows = true;  // redirects; else the answer tells where the first one leads
+  // How Visit sends it, where that takes more than handing it to the client.
+  Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };
 
 // For sites that give their pages only to something like a browser.

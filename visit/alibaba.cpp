@@ -26,8 +26,16 @@ Request signed_question(Request question, const CookieJar& cookies) {
   const Text values = url_decode(piece(question.url, values_begin, ""));
   const Text signature =
       md5(token_for(host_of(question.url), cookies) + "&" + time + "&" + Text(key) + "&" + values);
-  question.url = replace(question.url, "&api=", "&t=" + time + "&sign=" + signature + "&api=");
+  question.url = Address::own(replace(question.url, "&api=", "&t=" + time + "&sign=" + signature + "&api="));
   return question;
+}
+
+// The first answer may only bring the cookie that the next question is signed with.
+Answer send_signed(Http& http, const Request& question, std::stop_token stop) {
+  Answer answer;
+  for (int i = 0; i < 2 && (i == 0 || contains(answer.body, "FAIL_SYS_TOKEN_")); ++i)
+    answer = http.send(signed_question(question, http.cookies()), stop);
+  return answer;
 }
 
 }  // namespace
@@ -68,21 +76,11 @@ Gate alibaba_gate(const PageRequest& login) {
 
 Request alibaba_question(View host, View name, View version, View values) {
   const Text interface(name), number(version);
-  return {.url = "https://" + Text(host) + "/h5/" + interface + "/" + number +
-                 "/?jsv=2.6.1&appKey=" + Text(key) + "&api=" + interface + "&v=" + number +
-                 "&type=jsonp&dataType=jsonp&callback=mtopjsonp1" + Text(values_begin) + url_encode(values)};
-}
-
-bool is_alibaba_question(const Request& request) {
-  return contains(request.url, "/h5/mtop.") && !contains(request.url, "&sign=");
-}
-
-// The first answer may only bring the cookie that the next question is signed with.
-Answer send_signed(Http& http, const Request& question, View page_address, std::stop_token stop) {
-  Request request = question;
-  request.headers.push_back("Referer: " + Text(page_address));
-  Answer answer;
-  for (int i = 0; i < 2 && (i == 0 || contains(answer.body, "FAIL_SYS_TOKEN_")); ++i)
-    answer = http.send(signed_question(request, http.cookies()), stop);
-  return answer;
+  Request question{.url = "https://" + Text(host) + "/h5/" + interface + "/" + number +
+                          "/?jsv=2.6.1&appKey=" + Text(key) + "&api=" + interface + "&v=" + number +
+                          "&type=jsonp&dataType=jsonp&callback=mtopjsonp1" + Text(values_begin) +
+                          url_encode(values),
+                   .way = send_signed};
+  question.url.is_own = true;
+  return question;
 }

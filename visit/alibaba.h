@@ -13,15 +13,11 @@ bool offers_alibaba_login(View page);
 Gate alibaba_gate(View hint = "请按提示登录或完成验证");
 Gate alibaba_gate(const PageRequest& login);  // the same, where only members get an answer
 
-// A question to an interface, with its values as JSON. Visit signs it whenever it is sent, as the sites' own
-// pages do.
+// A question to an interface, with its values as JSON. It is signed whenever it is sent, as the sites' own
+// pages do. Nothing else ever is, whatever it looks like.
 Request alibaba_question(View host, View name, View version, View values);
 // It answered, or lets nobody in by this way.
 extern const Marks alibaba_answers;
 inline bool is_closed_way(View answer) {
   return contains(answer, "\"FAIL_");
 }
-
-// For Visit, which sends them.
-bool is_alibaba_question(const Request&);
-Answer send_signed(Http&, const Request&, View page_address, std::stop_token);

@@ -101,7 +101,8 @@ Text why_it_ends(const Answer& answer, const Text& address) {
 }
 
 Answer ask(Http& http, const std::stop_token& stop, const Text& address, const Text& page) {
-  Request request{.url = address, .headers = {Text(phone_agent)}, .page = page, .follows = false};
+  Request request{
+      .url = Address::own(address), .headers = {Text(phone_agent)}, .page = page, .follows = false};
   if (!page.empty()) request.headers.push_back("Referer: " + page);
   const Answer answer = http.send(request, stop);
   return answer.status == 0 || answer.status >= 500 ? http.send(request, stop) : answer;

@@ -82,10 +82,14 @@ Visit::Visit(const VisitRun& run, View key, View link)
       settings_(run.host.settings()) {}
 
 Answer Visit::send(Request request) {
+  const bool is_own = request.url.is_own;
   request.url = complete_address(page_address, request.url);
+  // Who names a link wants to read the pages of its host.
+  request.url.is_own = is_own || (!request.login_hosts && host_of(request.url) == host_of(link));
   request = named_by_page(std::move(request));
-  return is_alibaba_question(request) ? send_signed(http_, request, page_address, run_.stop)
-                                      : http_.send(request, run_.stop, nullptr);
+  if (!request.way) return http_.send(request, run_.stop, nullptr);
+  request.headers.push_back("Referer: " + page_address);
+  return request.way(http_, request, run_.stop);
 }
 
 // All others but the link and the hosts in the section 网址设置, which the user named himself.
@@ -156,9 +160,9 @@ Answer Visit::fetch_file(const Request& request, const Path* into) {
   return ::fetch_file(http_, run_.stop, named_by_page(request), into);
 }
 
-Text Visit::host(View role, View known) const {
+Address Visit::host(View role, View known) const {
   const Text named = setting(role, known);
-  return named.empty() ? host_of(link) : named;
+  return Address::own(named.empty() ? host_of(link) : named);
 }
 
 Text Visit::setting(View role, View known) const {

@@ -105,8 +105,8 @@ class Visit {
   Answer fetch_file(const Request&, const Path* into = nullptr);  // one with headers of its own
 
   // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
-  // may hold another one, as "SITE.ROLE".
-  Text host(View role, View known = {}) const;
+  // may hold another one, as "SITE.ROLE". An `Address` that begins with it goes with the user's login.
+  Address host(View role, View known = {}) const;
   // A key or signature that a service wants, from the same section.
   Text setting(View role, View known) const;
   Text cookie(View domain, View name) const;

@@ -96,8 +96,9 @@ class AlbumRun : public Visit {
   // incomplete. Only a page that is gone, and that nothing demands, leaves them whole.
   Text ask(const Request&, const Marks&, Lacking = Lacking::holds);
   Text ask(const Request&, const AnswerTest&, Lacking = Lacking::holds);
-  Text ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
-    return ask(Request{.url = Text(url)}, marks, lacking);
+  template <std::convertible_to<Address> Url>
+  Text ask(const Url& url, const Marks& marks, Lacking lacking = Lacking::holds) {
+    return ask(Request{.url = url}, marks, lacking);
   }
   std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // up to four at a time
   Text ask_browser(const Text& address, const Marks&);                      // for pages that scripts build

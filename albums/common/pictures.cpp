@@ -119,7 +119,7 @@ void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
 Answer AlbumRun::fetch_first(const File& file) {
   const std::vector<Text>& from = file.shot.from;
   Answer answer;
-  for (const Text& address : from.empty() ? std::vector{file.request.url} : from) {
+  for (const Text& address : from.empty() ? std::vector<Text>{file.request.url} : from) {
     Request request = file.request;
     request.url = complete_address(page_address, address);
     answer = fetch_file(request, file.shot.video ? &file.film : nullptr);

@@ -39,7 +39,8 @@ void fetch_page(Work& work) {
     const bool is_marked = fetch.marker.empty() || holds(fetch.marker) || holds(fetch.newer_marker);
     return !work.page.empty() && (is_marked || (asked_again && holds(fetch.second_marker)));
   };
-  const Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
+  Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
+  request.url.is_own = true;  // no page has named it yet
   const auto ask = [&] {
     Answer answer = work.send(request);
     if (!answer.url.empty()) work.page_address = answer.url;

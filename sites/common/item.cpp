@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
 #include "toolkit/links.h"
@@ -55,6 +57,14 @@ Text& Item::value(View name) {
   return work().values[Text(name)];
 }
 
+Reading Item::read_as_named(Request request, const Marks& marks, const Gate& gate) {
+  if (request.url.is_own) return read(request, marks, gate);
+  const std::vector<Text>& known = work().site.login_hosts;
+  const Text host = host_of(complete_address(page_address, request.url));
+  request.login_hosts = &known;
+  return read(request, marks, std::ranges::find(known, host) == known.end() ? Gate{} : gate);
+}
+
 const Text& Item::ask(const Request& request, const Marks& marks, Lacking lacking, const Gate& gate) {
   Work& work = this->work();
   if (work.description_address.empty())
@@ -62,7 +72,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   const auto [known, is_new] = work.answers.try_emplace(request.url + "\n" + request.body);
   auto& [reading, told] = known->second;
   if (is_new) {
-    reading = read(request, marks, gate);
+    reading = read_as_named(request, marks, gate);
     if (reading.text.empty() && leads_home(complete_address(page_address, request.url), reading.answer.url))
       reading.answer.status = 404;
     const bool relay = work.site.page.relay && reading.text.empty() && !reading.answer.gone();

@@ -50,9 +50,12 @@ class Item : public Visit {
   // A text from another address than the page's. "" unless it holds one of the marks: what that means for the
   // link is decided here. It is kept, so that several hooks may ask for it. What a description names is
   // completed against the first address that its hook asks.
+  // An address that stands in a page could lead anywhere. So the user's login goes along, and a gate is
+  // shown, only where the address begins with host(), and for the servers in Site::login_hosts.
   const Text& ask(const Request&, const Marks&, Lacking = Lacking::holds, const Gate& = {});
-  const Text& ask(View url, const Marks& marks, Lacking lacking = Lacking::holds) {
-    return ask(Request{.url = Text(url)}, marks, lacking);
+  template <std::convertible_to<Address> Url>
+  const Text& ask(const Url& url, const Marks& marks, Lacking lacking = Lacking::holds) {
+    return ask(Request{.url = url}, marks, lacking);
   }
   bool may_answer_later(const Text& url) const;  // where ask() got nothing
   void remark(View);                             // the item's last status, when it lacks something
@@ -83,4 +86,5 @@ class Item : public Visit {
   Work& work();  // the engine's own
   const Work& work() const;
   using Visit::read;  // ask() also tells what didn't come
+  Reading read_as_named(Request, const Marks&, const Gate&);
 };

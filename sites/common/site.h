@@ -147,6 +147,8 @@ struct Site {
   bool long_pause = false;  // ten times the user's pause before the next link
   // Pictures without worth, on any host: by a part of their file names, or with "/" by how these begin.
   std::vector<Text> placeholders{};
+  // Servers of descriptions and the like that its pages name, and that may want a login or show a check.
+  std::vector<Text> login_hosts{};
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*main_pictures)(Item&) = nullptr;

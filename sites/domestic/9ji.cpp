@@ -37,8 +37,8 @@ extern const Site download_9ji_item{
     .description =
         [](Item& item) {
           if (number(item.id) <= 0) return Text{};
-          const Text address = "https://" + item.host("interface") +
-                               "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
+          const Address address = "https://" + item.host("interface") +
+                                  "/web/api/sc/products/detailIntroduction/v2?ppid=" + item.id + "&position=";
           return json_value(item.ask(address, {"\"introduction\""}), "introduction");
         },
     .description_rules = {.own_schemes = true},

@@ -63,7 +63,8 @@ Text eighteen_digits(const Text& number) {
 
 // By shop and item, by the item alone, or by its whole number. A short answer tells that there is none.
 Text description_from_interface(Item& item) {
-  const Text site = "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_", key = "detailUrl";
+  const Address site = "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_";
+  const Text key = "detailUrl";
   const Text usual = "000000000" + item.id, whole = eighteen_digits(item.id), shop = item.value("shop code");
   std::vector<Text> places{usual + "_" + shop, usual + "_"};
   if (whole.size() < usual.size()) places.push_back(whole + "_" + shop);

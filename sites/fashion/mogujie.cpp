@@ -25,8 +25,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 }
 
 Text description(Item& item) {
-  const Text address = "//" + item.host("interface", "shop.mogujie.com") +
-                       "/ajax/mgj.pc.detailinfo/v1?_ajax=1&itemId=" + item.id;
+  const Address address = "//" + item.host("interface", "shop.mogujie.com") +
+                          "/ajax/mgj.pc.detailinfo/v1?_ajax=1&itemId=" + item.id;
   const Text answer = item.id.empty() ? Text{} : item.ask(address, {"\"desc\"", "\"detailImage\""});
   if (answer.empty()) return {};
   Text html = "<p>" + json_value(answer, "desc") + "</p><p>";

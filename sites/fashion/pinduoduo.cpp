@@ -8,7 +8,7 @@
 
 namespace {
 
-Request asked_by_phone(const Text& address) {
+Request asked_by_phone(const Address& address) {
   return {.url = address, .headers = {Text(phone_agent)}};
 }
 
@@ -47,7 +47,7 @@ void read_page(Item& item) {
     item.id = json_value(item_data(item.page), "goodsID");  // links that users share lack it
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;
-  const Text address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
+  const Address address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
   const Text& answer = item.ask({.url = address, .headers = browser_headers}, {"goods_name"});
   if (answer.empty()) return item.give_up();
   item.title = json_value(answer, "goods_name");
@@ -138,8 +138,8 @@ Review read_review(View record) {
 
 std::vector<Review> review_page(Item& item, int number) {
   const bool all = item.settings().store.comments.所有评论;
-  const Text address = "//" + item.host("reviews", "apiv3.yangkeduo.com") + "/reviews/" + item.id +
-                       "/list?page=" + std::to_string(number) + "&size=20&picture=" + (all ? "0" : "1");
+  const Address address = "//" + item.host("reviews", "apiv3.yangkeduo.com") + "/reviews/" + item.id +
+                          "/list?page=" + std::to_string(number) + "&size=20&picture=" + (all ? "0" : "1");
   std::vector<Review> reviews;
   for (const Text& record : json_items(json_value(item.ask(asked_by_phone(address), {"\"data\":["}), "data")))
     reviews.push_back(read_review(record));

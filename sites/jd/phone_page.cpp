@@ -41,7 +41,7 @@ bool jd_page_is_shell(const Item& item) {
 
 const Text& jd_phone_page(Item& item, const Text& id, Lacking lacking) {
   const View host = contains(item.link, "jd.com") ? "item.m.jd.com" : "mitem.jd.hk";
-  const Text address = "https://" + item.host("mobile_page", host) + "/product/" + id + ".html";
+  const Address address = "https://" + item.host("mobile_page", host) + "/product/" + id + ".html";
   return jd_ask(item, "phone pages", {.url = address},
                 {"_itemOnly", "\"description\":", "\"content\":", "\"tpp\"", "\"p\":\""}, lacking);
 }

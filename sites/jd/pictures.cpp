@@ -19,7 +19,7 @@ std::vector<RemotePicture> originals(std::vector<RemotePicture> pictures) {
   return pictures;
 }
 
-Text item_site(const Item& item) {
+Address item_site(const Item& item) {
   return "http://" + item.host("item", "item.jd.com");
 }
 

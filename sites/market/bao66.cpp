@@ -7,10 +7,10 @@ namespace {
 std::vector<Video> main_videos(Item& item) {
   const Text media = json_value(item.page, "mediaId");
   if (media.empty()) return {};
-  const Text address = "//" + item.host("video", "www.bao66.cn") +
-                       "/ajax/product/video_play_info?mediaId=" + media +
-                       "&path=" + url_encode(json_value(item.page, "path")) +
-                       "&cover=" + json_value(item.page, "cover") + "&pid=" + item.id;
+  const Address address = "//" + item.host("video", "www.bao66.cn") +
+                          "/ajax/product/video_play_info?mediaId=" + media +
+                          "&path=" + url_encode(json_value(item.page, "path")) +
+                          "&cover=" + json_value(item.page, "cover") + "&pid=" + item.id;
   return {{json_value(item.ask(address, {"path_url"}), "path_url"), item.id}};
 }
 

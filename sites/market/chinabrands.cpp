@@ -5,7 +5,7 @@ namespace {
 
 Text description(Item& item) {
   if (number(item.id) <= 0) return {};
-  const Text address =
+  const Address address =
       "https://" + item.host("description", "www.chinabrands.cn") + "/goods/ajax-goods-description.html";
   return json_value(item.ask({.url = address, .post = true, .body = "goods_id=" + item.id}, {"goods_desc"}),
                     "goods_desc");

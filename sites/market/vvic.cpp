@@ -8,7 +8,8 @@ constexpr char older_pictures[] = "thumblist";
 
 void read_page(Item& item) {
   if (!contains(item.page, older_pictures)) {
-    const Text address = "//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail";
+    const Address address =
+        "//" + item.host("interface", "www.vvic.com") + "/apif/item/" + item.id + "/detail";
     item.page =
         json_value(item.ask({.url = address, .headers = {"Referer: " + item.link}}, {"\"imgs\""}), "data");
   }

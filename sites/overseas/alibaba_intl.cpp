@@ -90,9 +90,9 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 Text description(Item& item) {
   if (contains(item.page, newer_gallery)) {
-    const Text address = "//" + item.host("description", "www.alibaba.com") +
-                         "/event/app/mainAction/desc.htm?detailId=" + item.id + "&language=en",
-               key = "productHtmlDescription";
+    const Address address = "//" + item.host("description", "www.alibaba.com") +
+                            "/event/app/mainAction/desc.htm?detailId=" + item.id + "&language=en";
+    const Text key = "productHtmlDescription";
     return json_value(item.ask({.url = address}, {key}, Lacking::holds, alibaba_gate()), key);
   }
   const View script = "<script type=\"text/javascript\"> ";

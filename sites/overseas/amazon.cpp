@@ -17,8 +17,8 @@ View path_mark(const Item& item) {
 }
 
 // The clean address of an item.
-Text address_of(const Item& item, const Text& id) {
-  return "//" + host_of(item.link) + Text(path_mark(item)) + id;
+Address address_of(const Item& item, const Text& id) {
+  return Address::own("//" + host_of(item.link) + Text(path_mark(item)) + id);
 }
 
 void read_page(Item& item) {
@@ -109,18 +109,18 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
     colours.push_back({.url = large_swatch(small),
                        .name = told.empty() ? std::to_string(colours.size() + 1) : told,
                        .record_url = small,
-                       .page = id.empty() ? Text{} : address_of(item, id)});
+                       .page = id});
   }
   return colours;
 }
 
 std::vector<RemotePicture> colour_gallery(Item& item, const RemotePicture& colour) {
-  auto found = gallery(item.ask(colour.page, {canonical}));
+  const Address page = address_of(item, colour.page);
+  auto found = gallery(item.ask(page, {canonical}));
   std::vector<Text> addresses;
   for (const RemotePicture& picture : found) addresses.push_back(picture.url);
   add_links(item, "Kolvane_亚马逊属性图外链.csv",
-            {title_to_file_name(colour.name), Text(last_part(colour.page)), "http:" + colour.page},
-            addresses);
+            {title_to_file_name(colour.name), colour.page, "http:" + page}, addresses);
   return found;
 }
 

@@ -30,7 +30,7 @@ const Site older_page{
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines, .own_schemes = true},
 };
 
-Text interface(const Item& item) {
+Address interface(const Item& item) {
   return "https://" + item.host("interface", "mall.xiaohongshu.com") + "/api/store/jpd/edith/detail/h5/toc";
 }
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-Text address(const Item& item, View path) {
+Address address(const Item& item, View path) {
   return "https://" + item.host("interface") + Text(path);
 }
 

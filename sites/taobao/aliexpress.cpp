@@ -2,6 +2,7 @@
 // isn't signed in, or ask for a check first.
 #include "sites/taobao/aliexpress.h"
 
+#include "sites/taobao/description_sources.h"
 #include "visit/alibaba.h"
 
 namespace {
@@ -101,6 +102,7 @@ extern const Site download_aliexpress_item{
           item.item_code = "无编码";
         },
     .folder = Folder::template_or_title,
+    .login_hosts = description_hosts,
     .main_videos = main_videos,
     .main_pictures = main_pictures,
     .sku_pictures = sku_pictures,

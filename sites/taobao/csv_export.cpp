@@ -84,7 +84,7 @@ Text seller_place(Item& item) {
   if (names_description(page)) {
     const Text region = piece(page, "region\" value=\"", "\"");
     if (!region.empty()) return region;
-    const Text details =
+    const Address details =
         "//" + item.host("mobile_details", "hws.m.taobao.com") + "/cache/wdetail/5.0/?id=" + item.id;
     return json_string_behind(
         item.ask(details + "&ttid=2013@taobao_h5_1.0.0", {"location"}, Lacking::is_fine), "location\":\"");

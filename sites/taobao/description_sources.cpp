@@ -56,11 +56,13 @@ Text modules_html(const Text& answer) {
   return rewritten(html, {{"<div" + piece(html, "<div", ">") + ">"}, {"</div>"}, {" align=\"absmiddle\""}});
 }
 
-// Of a page whose scripts add the pictures.
-Text shown_description(Item& item, const Text& address) {
+// Of a page whose scripts add the pictures. The browser opens it with the user's login.
+Text shown_description(Item& item, const Text& named) {
   constexpr View picture = "singleImage";
-  const BrowserPage page = item.browser({complete_address(item.page_address, address),
-                                         {.ready = [=](View text) { return contains(text, picture); }}});
+  const Text address = complete_address(item.page_address, named);
+  if (std::ranges::find(description_hosts, host_of(address)) == description_hosts.end()) return {};
+  const BrowserPage page =
+      item.browser({address, {.ready = [=](View text) { return contains(text, picture); }}});
   Text html;
   for (const Text& tag : entries(page.source, "<img", ">"))
     if (contains(tag, picture)) html += "<img" + tag + ">";
@@ -124,6 +126,10 @@ Text description_in(View answer) {
   return Text(answer);
 }
 
+// Closes whatever a part left open, so that it doesn't swallow the next one: an address, a tag, a comment …
+constexpr View end_of_part =
+    "<!--'\">--></script></style></title></textarea></xmp></iframe></noembed></noframes></noscript>";
+
 Text whole_description(Item& item) {
   if (const auto scripted = scripted_item(item.page)) return newer_description(item, *scripted);
   const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
@@ -132,10 +138,10 @@ Text whole_description(Item& item) {
                                                          item.host("picture_files", "img.alicdn.com"))) {
     const Text part = description_in(
         address.empty() ? html : item.ask({.url = address}, marks, Lacking::holds, alibaba_gate()));
-    if (!contains(whole, part)) whole += part;
+    if (!contains(whole, part)) whole += (whole.empty() ? "" : Text(end_of_part)) + part;
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();
-  return has_modules ? whole + modules_html(shop_modules(item)) : whole;
+  return has_modules ? whole + Text(end_of_part) + modules_html(shop_modules(item)) : whole;
 }
 
 std::vector<Video> description_video(Item& item) {

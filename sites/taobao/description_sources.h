@@ -2,6 +2,11 @@
 // Where an item's description stands: in its page, or at addresses that the page names.
 #include "sites/common/site.h"
 
+// All that lies there are descriptions, some of them behind a check.
+inline const std::vector<Text> description_hosts{
+    "desc.alicdn.com",   "dsc.alicdn.com",    "descnew.taobao.com",  "dscnew.taobao.com",
+    "dsc.taobaocdn.com", "itemcdn.tmall.com", "market.m.taobao.com", "aeproductsourcesite.alicdn.com"};
+
 struct DescriptionSource {
   Text address{};  // "": the page itself holds it
   Text html{};

@@ -102,6 +102,7 @@ const Site family{
     .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
     .placeholders = {"-2-tps-2-2.png"},
+    .login_hosts = description_hosts,
     .names = Names::taobao,
     .main_videos = main_videos,
     .main_pictures = [](Item& item) { return main_gallery(item.page).pictures; },

@@ -67,7 +67,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
       add(item.ask(address.url, {"url("}, Lacking::is_fine), "");
   add(replace(item.page, "\\u002F", "/", Case::any), "S");  // as scripts may write it
   for (const Text& address : shop_areas(item.page, item.link))
-    add(json_unescape(item.ask(address, decoration, Lacking::is_fine)), "SS");
+    add(json_unescape(item.ask(Address::own(address), decoration, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
   for (const Text& address : shop_decorations(item.page, aliexpress))
     add(json_unescape(item.ask({.url = address, .post = true}, decoration, Lacking::is_fine)), "SS");

@@ -24,7 +24,7 @@ Text seller_number(const Item& item) {
   return number.empty() ? page_value(item.page, "sellerId") : number;
 }
 
-Text list_address(const Item& item, int page, bool all) {
+Address list_address(const Item& item, int page, bool all) {
   return "https://" + item.host("reviews", "rate.taobao.com") +
          "/feedRateList.htm?auctionNumId=" + auction_number(item) + "&userNumId=" + seller_number(item) +
          "&currentPageNum=" + std::to_string(page) + "&pageSize=20&rateType=" + (all ? "" : "3") +
@@ -32,7 +32,7 @@ Text list_address(const Item& item, int page, bool all) {
          "&callback=jsonp_tbcrate_reviews_list";
 }
 
-Text summary_address(const Item& item) {
+Address summary_address(const Item& item) {
   return "https://" + item.host("reviews", "rate.taobao.com") +
          "/detailCommon.htm?auctionNumId=" + auction_number(item) + "&callback=json_tbc_rate_summary";
 }
@@ -46,7 +46,7 @@ std::vector<Text> headers() {
           "Cache-Control: no-cache"};
 }
 
-const Text& ask(Item& item, const Text& address) {
+const Text& ask(Item& item, const Address& address) {
   return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds, alibaba_gate());
 }
 

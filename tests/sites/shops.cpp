@@ -3,11 +3,32 @@
 
 namespace {
 
+// Only addresses that stand in a page are asked without the user's login.
+class Client : public Http {
+ public:
+  Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+    const Answer answer = http_->send(request, stop, into);
+    const std::lock_guard lock(mutex_);
+    const bool with_login = request.url.is_own || request.media || request.page.empty();
+    EXPECT_TRUE(with_login || contains(pages_, last_part(request.url)))
+        << "The shop builds this question itself: keep it as an Address. " << request.url;
+    if (!request.media) pages_ += answer.body;
+    return answer;
+  }
+  CookieJar& cookies() override { return http_->cookies(); }
+
+ private:
+  const std::unique_ptr<Http> http_ = make_http();
+  std::mutex mutex_;
+  Text pages_;
+};
+
 class Shops : public testing::TestWithParam<std::string> {};
 
 TEST_P(Shops, ItemComesWhole) {
   const TestShop shop(GetParam());
   ItemWorld world;
+  world.http = std::make_shared<Client>();
   expect_whole_item(shops() / GetParam() / "expected.txt", shop, world,
                     [&](const Worker& worker, const Text& link) { return world.run(worker, link); });
 }
