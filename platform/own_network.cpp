@@ -1,10 +1,16 @@
 #include "platform/own_network.h"
 
 #include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <memory>
+#include <ranges>
+
+#include "platform/release.h"
 
 namespace {
 
@@ -28,12 +34,36 @@ bool is_own(std::uint32_t address) {
   });
 }
 
+const std::uint8_t* bytes_of(const sockaddr* address) {
+  return reinterpret_cast<const sockaddr_in6*>(address)->sin6_addr.s6_addr;
+}
+
+// At home devices have IPv6 addresses of the internet, which begin as this machine's own do. Tunnels lead to
+// proxies, and some of these hand out such addresses for hosts of the internet.
+bool is_neighbour(const std::uint8_t* address) {
+  ifaddrs* all = nullptr;
+  if (::getifaddrs(&all) != 0) return false;
+  const std::unique_ptr<ifaddrs, Release<::freeifaddrs>> owner(all);
+  for (const ifaddrs* one = all; one; one = one->ifa_next) {
+    const bool leads_away = one->ifa_flags & (IFF_LOOPBACK | IFF_POINTOPOINT);
+    if (leads_away || !one->ifa_addr || !one->ifa_netmask || one->ifa_addr->sa_family != AF_INET6) continue;
+    const std::uint8_t *own = bytes_of(one->ifa_addr), *mask = bytes_of(one->ifa_netmask);
+    constexpr int largest_mask =
+        8;  // no network is smaller, also where a machine is told its own address alone
+    const auto differs = [&](int i) { return ((own[i] ^ address[i]) & mask[i]) != 0; };
+    if (std::ranges::none_of(std::views::iota(0, largest_mask), differs)) return true;
+  }
+  return false;
+}
+
 // fc00::/8 is nobody's: some proxies hand it out for hosts of the internet.
 bool is_own(const in6_addr& address) {
   const std::uint8_t* bytes = address.s6_addr;
   const bool holds_ipv4 = std::all_of(bytes, bytes + 10, [](int byte) { return byte == 0; }) &&
                           bytes[10] == bytes[11] && (bytes[10] == 0 || bytes[10] == 0xFF);
-  if (!holds_ipv4) return bytes[0] == 0xFD || (bytes[0] == 0xFE && bytes[1] >> 6 == 2);
+  if (!holds_ipv4)
+    return bytes[0] == 0xFD || (bytes[0] == 0xFE && bytes[1] >> 6 == 2) ||
+           (bytes[0] != 0xFC && is_neighbour(bytes));
   std::uint32_t four = 0;
   std::memcpy(&four, bytes + 12, sizeof four);
   return is_own(ntohl(four));
