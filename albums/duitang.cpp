@@ -5,7 +5,7 @@
 
 namespace {
 
-Text site_of(const AlbumRun& run) {
+Address site_of(const AlbumRun& run) {
   return "https://" + run.host("site", "www.duitang.com");
 }
 

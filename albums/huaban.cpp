@@ -11,8 +11,8 @@ std::vector<Album> boards_and_pins(AlbumRun& run) {
   return albums;
 }
 
-Text answer_of(AlbumRun& run, const Text& address, const Marks& marks) {
-  const Text site = "https://" + run.host("site", "huaban.com") + "/";
+Text answer_of(AlbumRun& run, const Address& address, const Marks& marks) {
+  const Address site = "https://" + run.host("site", "huaban.com") + "/";
   return run.ask({.url = address, .headers = {"Accept: application/json", "Referer: " + site}}, marks);
 }
 
@@ -29,8 +29,8 @@ Shot shot_of(const AlbumRun& run, const Text& pin) {
 }
 
 void fetch_board(AlbumRun& run, Album& album) {
-  const Text address = "https://" + run.host("interface", "api.huaban.com") + "/v3/boards/" +
-                       id_in_link(album.url, "/boards/");
+  const Address address = "https://" + run.host("interface", "api.huaban.com") + "/v3/boards/" +
+                          id_in_link(album.url, "/boards/");
   const Text board = json_value(answer_of(run, address, {"\"board\""}), "board");
   if (board.empty()) return;
   album.title = json_value(board, "title");
@@ -49,7 +49,7 @@ void fetch_board(AlbumRun& run, Album& album) {
 }
 
 void fetch_pin(AlbumRun& run, Album& album) {
-  const Text address =
+  const Address address =
       "https://" + run.host("site", "huaban.com") + "/v3/pins/" + id_in_link(album.url, "/pins/");
   const Text pin = json_value(answer_of(run, address, {"\"pin\""}), "pin");
   if (pin.empty()) return;

@@ -61,7 +61,7 @@ Text ask(AlbumRun& run, const Text& site, const Request& request, const Marks& m
 }
 
 std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
-  const Text site = "https://" + run.host("baidu", "image.baidu.com") + "/";
+  const Address site = "https://" + run.host("baidu", "image.baidu.com") + "/";
   if (run.is_new(site)) run.send({.url = site});  // only who has its cookie gets an answer
   const Text answer =
       ask(run, "百度图片",
@@ -100,7 +100,7 @@ std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Text>& addr
 }
 
 std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
-  const Text site = "https://" + run.host("58pic", "www.58pic.com");
+  const Address site = "https://" + run.host("58pic", "www.58pic.com");
   const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(gbk_to_utf8(keyword));
   const Text list =
       ask(run, "千图网", {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html"},

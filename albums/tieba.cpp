@@ -8,7 +8,7 @@
 
 namespace {
 
-Text site_of(const AlbumRun& run) {
+Address site_of(const AlbumRun& run) {
   return run.host("site", "tieba.baidu.com");
 }
 
@@ -27,7 +27,7 @@ Text signed_form(const AlbumRun& run, Values values) {
 
 // `page`: the one whose scripts would ask.
 Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, const Text& mark) {
-  const Text site = "https://" + site_of(run);
+  const Address site = "https://" + site_of(run);
   Text& visit = run.value("visit");
   if (visit.empty())
     visit = json_value(run.ask(site + "/c/s/pc/sync?" + signed_form(run, {}), {"\"tbs\""}), "tbs");

@@ -3,7 +3,7 @@
 
 namespace {
 
-Text site_of(const AlbumRun& run) {
+Address site_of(const AlbumRun& run) {
   return "https://" + run.host("site", "weibo.com") + "/";
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr View table_head = "日期\t描述\t路径\t数量\t原图";
 
-Text site_of(const AlbumRun& run) {
+Address site_of(const AlbumRun& run) {
   return run.host("site", "www.szwego.com");
 }
 

@@ -180,6 +180,30 @@ TEST(AlbumLogins, WhatStandsInFrontOfAnAnswerIsShown) {
     }
 }
 
+TEST(AlbumLogins, EachQuestionGoesWithTheLogin) {
+  for (const auto& [site, domain, question] :
+       {std::tuple("search", "baidu.com", "image.baidu.com/search/acjson"),
+        {"qq", "qzone.qq.com", "user.qzone.qq.com/proxy/domain/photo.qzone.qq.com/fcgi-bin/cgi_list_photo"},
+        {"weibo", "weibo.com", "weibo.com/ajax/profile/getAlbumDetail"},
+        {"tieba", "baidu.com", "tieba.baidu.com/c/f/frs/page_pc"},
+        {"tieba", "baidu.com", "tieba.baidu.com/c/f/pb/page_pc"},
+        {"weishang", "szwego.com", "www.szwego.com/album/personal/video"},
+        {"yupoo", "x.yupoo.com", "anna.x.yupoo.com/albums/103"}}) {
+    const TestShop shop(site);
+    AlbumWorld world;
+    world.http->cookies().put({{.domain = Text(".") + domain, .name = "login", .value = "mine"}});
+    prepare(world, site);
+    world.run(*album_sites.at(site), AlbumWork::download);
+    int asked = 0;
+    for (const SeenRequest& request : shop.requests())
+      if (begins_with(request.host + request.path, question)) {
+        ++asked;
+        EXPECT_TRUE(contains(request.header("Cookie"), "login=mine")) << request;
+      }
+    EXPECT_GT(asked, 0) << question;
+  }
+}
+
 using Files = std::set<std::string>;  // with their digests
 
 Files without(const Files& files, const Files& others) {
