@@ -42,10 +42,11 @@ Text told(const Item& item, View key) {
 std::vector<RemotePicture> main_pictures(Item& item) {
   const Text host = host_of(item.link);
   const bool is_newer = !told(item, "title").empty();
-  const Text server = is_newer ? "down-" + host.substr(host.rfind('.') + 1) + ".img.susercontent.com"
-                      : contains(host, "shopee.")   ? "cf." + host
-                      : contains(host, "xiapibuy.") ? item.host("pictures", "s-cf-tw.shopeesz.com")
-                                                    : "s-cf-" + host;
+  const Text usual = is_newer ? "down-" + host.substr(host.rfind('.') + 1) + ".img.susercontent.com"
+                     : contains(host, "shopee.")   ? "cf." + host
+                     : contains(host, "xiapibuy.") ? "s-cf-tw.shopeesz.com"
+                                                   : "s-cf-" + host;
+  const Text server = item.host("pictures", usual);
   std::vector<RemotePicture> list;
   for (const Text& id : split(rewritten(told(item, "images"), {{"["}, {"]"}, {"\""}, {"_tn"}}), ","))
     if (is_newer || trim(id).size() > 30)

@@ -30,26 +30,27 @@ std::vector<RemotePicture> older_colours(Item& item) {
   return colours;
 }
 
-// Of a value without a picture of its own: that of the first thing for sale that has it.
-Text picture_of(View value, const std::vector<Text>& for_sale) {
-  if (const Text own = json_value(value, "img"); !own.empty()) return own;
-  const Text id = "-" + json_value(value, "attr_id") + "-";
+// A colour without a picture of its own looks like the things for sale that have it.
+Text picture_of(View colour, const std::vector<Text>& for_sale) {
+  Text picture = json_value(colour, "img");
+  const Text id = "-" + json_value(colour, "attr_id") + "-";
   for (const Text& one : for_sale)
-    if (contains("-" + json_value(one, "attr_ids") + "-", id)) return json_value(one, "img");
-  return {};
+    if (picture.empty() && contains("-" + json_value(one, "attr_ids") + "-", id))
+      picture = json_value(one, "img");
+  return in_large(picture);
 }
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
   if (!contains(item.page, "attr_list")) return older_colours(item);
-  const auto kinds = json_items(json_value(item.page, "attr_list"));
+  const auto kinds = json_items(json_value(item.page, "attr_list")),
+             for_sale = json_items(json_value(item.page, "sku"));
   std::vector<RemotePicture> colours;
   for (const Text& kind : kinds) {
     const bool is_size = kinds.size() > 1 && !contains(json_value(kind, "attr_title"), "颜色") &&
                          choices(kind, "attr_values", "img", "").empty();
     if (!is_size)
       for (const Text& value : json_items(json_value(kind, "attr_values")))
-        colours.push_back({in_large(picture_of(value, json_items(json_value(item.page, "sku")))),
-                           json_value(value, "attr_value")});
+        colours.push_back({picture_of(value, for_sale), json_value(value, "attr_value")});
   }
   return colours;
 }
