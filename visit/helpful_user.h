@@ -1,5 +1,5 @@
 #pragma once
-// Shows the user logins and checks only as long as he helps.
+// Shows the user logins and checks only as long as he helps. Pages that need nobody come all the same.
 #include "platform/browser/pages.h"
 
 class HelpfulUser : public Pages {

@@ -58,8 +58,9 @@ extern const Site download_vip_item{
     .page = {.marker = "唯品会", .browser = built_page, .browser_first = true},
     .read_page =
         [](Item& item) {
-          for (const Text& title : entries(item.page, "pib-title-detail\" title=\""))
-            if (item.title.empty() && !contains(title, "{{")) item.title = title;
+          for (const Text& tag : entries(item.page, "<", ">"))
+            if (item.title.empty() && contains(tag, "pib-title-detail") && !contains(tag, "{{"))
+              item.title = text_between_markers(tag, " title=\"", "\"");
           if (item.title.empty())
             item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"_唯品会"}});
           item.article_number = item.item_code = text_between_markers(item.page, "商品编码：", "</");
