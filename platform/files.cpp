@@ -162,6 +162,11 @@ NewFile::NewFile(Path place) : place_(std::move(place)) {
   failed();
 }
 
+NewFile::NewFile(Path place, Path finished) : place_(std::move(place)), temporary_(std::move(finished)) {
+  make_folders(place_.parent_path());
+  file_ = ::open(temporary_.c_str(), O_WRONLY | O_CLOEXEC);
+}
+
 NewFile::~NewFile() {
   if (file_ >= 0) ::close(file_);
   if (!temporary_.empty()) ::unlink(temporary_.c_str());

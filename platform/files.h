@@ -29,8 +29,9 @@ Path temporary_place(const Path& folder);            // for a file whose name de
 // A file in the making: it takes its name, in place of an older one, only when it is whole.
 class NewFile {
  public:
-  explicit NewFile(Path place);  // makes its folder when that is missing
-  ~NewFile();                    // nothing stays unless finish() said true
+  explicit NewFile(Path place);        // makes its folder when that is missing
+  NewFile(Path place, Path finished);  // of a temporary file that is whole already
+  ~NewFile();                          // nothing stays unless finish() said true
   NewFile(const NewFile&) = delete;
   NewFile& operator=(const NewFile&) = delete;
   bool write(View bytes);

@@ -1,6 +1,7 @@
 // A link that is itself a picture, video or other file. It counts as a main picture without an item.
 #include "sites/common/work.h"
 #include "sites/sites.h"
+#include "toolkit/digest.h"
 #include "toolkit/links.h"
 #include "toolkit/picture.h"
 
@@ -15,33 +16,25 @@ Text file_name(View link, int number) {
   return safe_name(name, std::to_string(number) + extension);
 }
 
-bool is_there(const Path& file) {
-  std::error_code error;
-  return std::filesystem::file_size(file, error) > 0 && !error;
-}
-
 // Style sheets and scripts are texts; in place of any other file a text is an error page.
-Answer fetch(const ItemRun& run, const Text& link, const Path& file) {
-  const Text kind = to_text(file.extension());
-  const bool is_text = contains_any(kind, {".css", ".js"}, Case::any);
-  return is_text ? run.http.send({.url = link}, run.stop, &file)
-                 : fetch_file(run.http, run.stop, {.url = link, .media = true}, &file);
+Answer fetch(const ItemRun& run, const Text& link, View name, const Path& temporary) {
+  if (contains_any(name, {".css", ".js"}, Case::any))
+    return run.http.send({.url = link}, run.stop, &temporary);
+  return fetch_file(run.http, run.stop, {.url = link, .media = true},
+                    names_picture(name) ? nullptr : &temporary);
 }
 
-// Files of other kinds, and pictures that nothing is asked of, stay as they came.
-bool finish_as_main_picture(const Path& file, const Settings& settings, const BatchRunState& batch,
-                            Outcome& outcome) {
+// A picture that nothing is asked of stays as it came.
+Bytes as_main_picture(Bytes bytes, const Settings& settings, const BatchRunState& batch, Outcome& outcome) {
   const WatermarkSettings& marks = settings.watermark;
   const PictureFilterSettings& limits = settings.store.pictures;
-  if (!wants_marks(marks, PictureKind::main) && !limits.limits_main) return true;
-  std::optional<Picture> picture = Picture::read(read_file(file).value_or(""));
-  outcome.left_undone = !picture && names_picture(to_text(file.filename()));
-  if (!picture) return true;
-  apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
-              limits.limits_main ? limits.main_width : 0);
-  const Bytes bytes = picture->bytes();
-  outcome.left_undone = picture->left_undone();
-  return write_file(file, bytes);
+  if (!wants_marks(marks, PictureKind::main) && !limits.limits_main) return bytes;
+  std::optional<Picture> picture = Picture::read(bytes);
+  if (picture)
+    apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
+                limits.limits_main ? limits.main_width : 0);
+  outcome.left_undone = !picture || picture->left_undone();
+  return picture ? picture->bytes() : bytes;
 }
 
 }  // namespace
@@ -54,22 +47,35 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Settings settings = run.host.settings();
   const Text link = replace(batch.current_link, "_.webp", "", Case::any);
   const Path folder = batch.items_folder(settings.options.save_folder);
-  const Path wanted = folder / to_path(file_name(link, batch.position_number));
-  const Path file = run.folders.claim(wanted, link);
-  if (file.empty()) {
+  Outcome outcome{.page_found = true};
+  OwnFiles files(outcome, OwnFiles::Names::kept);
+  const Path known_as = run.folders.claim(folder / http_form(link), link);
+  if (known_as.empty()) {
     run.host.status(number + "磁盘空间不足，无法继续保存！");
     return {.try_again = true, .failed = 1, .disk_full = true};
   }
-  if (is_there(file)) return {.page_found = true};
+  files.open(run.folders.notes(known_as), folder);
+  if (files.find({}, link)) return outcome;
 
-  const Answer answer = fetch(run, link, file);
-  Outcome done{.page_found = true, .new_files = 1};
-  if (answer.ok() && finish_as_main_picture(file, settings, batch, done)) {
-    run.host.counter("新下载：1个文件");
-    run.host.progress(100);
-    return done;
+  const Text name = file_name(link, batch.position_number);
+  const bool is_picture = names_picture(name);
+  const Path temporary = temporary_place(folder);
+  const Answer answer = fetch(run, link, name, temporary);
+  Path file;
+  if (answer.ok() && is_picture) {
+    const Bytes bytes = as_main_picture(answer.body, settings, batch, outcome);
+    file = files.save(folder / to_path(name), {.url = link}, {.bytes = bytes}).file;
+  } else if (answer.ok()) {
+    const Text came = md5_of_file(temporary);
+    file = files.save(folder / to_path(name), {.url = link, .came = came}, {.finished = temporary}).file;
   }
-  remove_file(file);
-  run.host.status(number + "文件下载失败！");
-  return {.try_again = true, .failed = 1, .disk_full = answer.end == Answer::End::disk_full};
+  if (file.empty()) {
+    run.host.status(number + "文件下载失败！");
+    const bool disk_full = outcome.disk_full || answer.end == Answer::End::disk_full;
+    return {.try_again = true, .failed = 1, .disk_full = disk_full};
+  }
+  run.host.counter("新下载：1个文件");
+  run.host.progress(100);
+  outcome.new_files = 1;
+  return outcome;
 }

@@ -210,28 +210,6 @@ void Visit::progress(int position) {
   run_.host.progress(position);
 }
 
-Path Visit::free_place(const Path& wanted, const MayTake& may_take) {
-  for (int number = 1;; ++number) {
-    const Path place = numbered(wanted, number);
-    if (places_.contains(compare_form(place)) || (may_take && !may_take(place))) continue;
-    places_.insert(compare_form(place));
-    return place;
-  }
-}
-
-bool Visit::write(const Path& place, View bytes) {
-  return write(place, std::vector{bytes});
-}
-
-bool Visit::write(const Path& place, const std::vector<View>& parts) {
-  NewFile file(place);
-  if (std::ranges::all_of(parts, [&](View part) { return file.write(part); }) && file.finish()) return true;
-  outcome.disk_full |= file.disk_full();
-  outcome.try_again = true;
-  ++outcome.failed;
-  return false;
-}
-
 void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   if (lacking == Lacking::is_fine) return;
   constexpr int no[] = {401, 403, 461};  // 461: to questions that a site's own page would sign

@@ -12,6 +12,7 @@
 #include "toolkit/settings.h"
 #include "toolkit/text.h"
 #include "visit/folder_book.h"
+#include "visit/outcome.h"
 #include "visit/silent_hosts.h"
 
 // The window as a worker sees it. Every call may come from any thread.
@@ -30,18 +31,6 @@ struct VisitRun {
   Http& http;
   Pages& pages;
   std::stop_token stop;
-};
-
-struct Outcome {
-  bool page_found = false;  // the page came with the mark it must carry
-  bool try_again = false;   // something failed that a later try could mend: the link stays in the box
-  int new_files = 0;
-  int failed = 0;               // files that did not come …
-  std::vector<Text> missing{};  // … and what the user knows them by
-  int left_undone = 0;     // pictures without the marks or the width that were asked: too large, or damaged
-  bool disk_full = false;  // stops the batch
-  int pauses = 1;          // as many of the user's pauses before the next link
-  bool finished() const { return page_found && !try_again && !disk_full; }
 };
 
 // What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check
@@ -125,8 +114,6 @@ class Visit {
   void counter(View text);
   void progress(int position);
 
-  bool write(const Path& file, View bytes);  // a failure is counted
-  bool write(const Path& file, const std::vector<View>& parts);
   // Counts what did not come, and keeps the link where a later try may bring it. `what` tells the user.
   void missed(const Answer&, Lacking = Lacking::holds, const Text& what = {});
   void count_missing(const Text& what = {});  // what no later try brings
@@ -135,8 +122,6 @@ class Visit {
   Outcome outcome{};
 
  protected:
-  using MayTake = std::function<bool(const Path&)>;
-  Path free_place(const Path& wanted, const MayTake& = {});
   Text status_front_{};  // in front of each status
 
  private:
@@ -148,7 +133,6 @@ class Visit {
   const Text key_;
   Settings settings_;
   bool given_up_ = false, gate_closed_ = false;
-  std::set<Bytes> places_{};  // taken in this visit
 };
 
 // The same without a visit.

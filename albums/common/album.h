@@ -5,7 +5,7 @@
 #include "toolkit/clock.h"
 #include "visit/alibaba.h"
 #include "visit/batch_tables.h"
-#include "visit/earlier_files.h"
+#include "visit/own_files.h"
 #include "visit/visit.h"
 
 // A row of the window's list.
@@ -153,7 +153,7 @@ class AlbumRun : public Visit {
   void remove_line(const Album&);
   File file_for(const Shot&);
   void read_numbers();
-  void find_place(File&, const Text& name, const Text& ending);
+  Path free_name(const File&) const;
   Answer fetch_first(const File&);
   Fetched fetch(const File&);
   void take(File&, const Fetched&);
@@ -176,7 +176,7 @@ class AlbumRun : public Visit {
 
   // Of the album at hand:
   Path folder_;
-  EarlierFiles earlier_;
+  OwnFiles own_{outcome, OwnFiles::Names::kept};
   std::set<Bytes> numbers_;  // that are names of files there
   std::size_t digits_ = 0;   // of them
   int count_ = 0;            // as its site tells it; 0: unknown

@@ -163,7 +163,7 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   if (std::exchange(folder_, folder) == folder) return;
   addresses_.clear();
   remove_temporary_files_in(folder_);
-  earlier_.read(job_.folders.notes(folder_), folder_);
+  own_.open(job_.folders.notes(folder_), folder_);
   read_numbers();
 }
 

@@ -1,6 +1,5 @@
 // The pictures of an album, up to four at a time, named in their order. What earlier runs saved stays.
 #include <algorithm>
-#include <functional>
 
 #include "albums/common/album.h"
 #include "toolkit/digest.h"
@@ -12,17 +11,24 @@ struct AlbumRun::File {
   const Shot& shot;
   int number;
   Request request{};
-  Path place{}, film{};  // where a video waits until it is known whether an earlier run has it
+  Text ending{};
   MarkWords words{};
-  Text made{};         // with which marks
-  bool known = false;  // an earlier run saved it …
-  bool kept = false;   // … as it would be now
+  Text made{};               // with which marks
+  Path film{};               // where a video waits until its bytes are known
+  OwnFile* known = nullptr;  // what an earlier run saved of it
+  bool kept = false;         // the file that is there stays as it is
+  Path place{};              // where it lies; of a missing one where it would
 };
 
 struct AlbumRun::Fetched {
   Answer answer{};
   Text came{};  // digest of the bytes
 };
+
+static bool is_there(const Path& place) {
+  std::error_code ignored;
+  return std::filesystem::exists(place, ignored);
+}
 
 static bool is_number(View name) {
   constexpr std::size_t longest = 6;
@@ -79,40 +85,26 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   file.words = {.title = name, .number = number_};
   if (ticked("marks") && !shot.video)
     file.made = marks_digest(settings().watermark, PictureKind::main, {.title = shot.name});
-  const EarlierFile* earlier = earlier_.find({}, url);
-  if (earlier) {
-    file.place = earlier->file;
-    file.known = true;
-    file.kept = earlier->made == file.made;
-  } else {
-    find_place(file, name, shot.ending.empty() ? picture_extension_from_url(url) : shot.ending);
+  file.ending = shot.ending.empty() ? picture_extension_from_url(url) : shot.ending;
+  file.known = own_.find({}, url);
+  file.kept = file.known && file.known->made == file.made;
+  if (file.known) {
+    file.place = file.known->file;
+  } else if (site_.keeps_files) {
+    file.place = free_name(file);
+    file.kept = is_there(file.place) && !own_.at(file.place);
   }
   if (shot.video && !file.kept) file.film = temporary_place(folder_);
   return file;
 }
 
-static bool is_there(const Path& place) {
-  std::error_code ignored;
-  return std::filesystem::exists(place, ignored);
-}
-
-// New ones take the names that are left: the next number, or the site's own name with "_2" behind it.
-void AlbumRun::find_place(File& file, const Text& name, const Text& ending) {
-  const Path wanted = folder_ / to_path(safe_name(name + ending, std::to_string(file.number)));
-  const bool may_replace = !is_there(wanted) || earlier_.at(wanted);
-  if (file.shot.replaces && may_replace) {
-    file.place = wanted;
-  } else if (site_.keeps_files && !may_replace) {
-    file.place = wanted;
-    file.kept = true;
-  } else if (!file.shot.name.empty() || !is_number(name)) {
-    file.place = free_place(wanted, std::not_fn(is_there));
-  } else {
-    long next = file.number;
-    const auto text = [&] { return padded(next, static_cast<int>(name.size())); };
-    while (!numbers_.insert(text()).second) ++next;
-    file.place = free_place(folder_ / to_path(text() + ending), std::not_fn(is_there));
-  }
+// New pictures take the next number that is left, or the site's own name.
+Path AlbumRun::free_name(const File& file) const {
+  Text name = file.words.title;
+  if (file.shot.name.empty() && is_number(name))
+    for (int next = file.number; numbers_.contains(name); ++next)
+      name = padded(next, static_cast<int>(name.size()));
+  return folder_ / to_path(safe_name(name + file.ending, std::to_string(file.number)));
 }
 
 // What the first of its addresses brings that brings anything.
@@ -150,6 +142,7 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
 void AlbumRun::take(File& file, const Fetched& fetched) {
   const Answer& answer = fetched.answer;
   if (!answer.ok()) missed(answer);
+  if (!file.known && !file.kept) file.place = free_name(file);
   const bool saved = answer.ok() && (file.kept || store(file, fetched));
   found_any_ = true;
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
@@ -168,36 +161,20 @@ void AlbumRun::take(File& file, const Fetched& fetched) {
 }
 
 bool AlbumRun::store(File& file, const Fetched& fetched) {
-  EarlierFile saved{.url = file.request.url,
-                    .came = fetched.came,
-                    .made = file.made,
-                    .file = file.place,
-                    .written = file.film.empty() ? md5(fetched.answer.body) : fetched.came};
-  if (file.known) {
-    if (!earlier_.at(file.place))  // the user has just changed it
-      saved.file = file.place = free_place(file.place, std::not_fn(is_there));
-  } else if (const EarlierFile* copy = earlier_.find_copy({}, fetched.came, false)) {
-    // Picture servers may change their names: the same bytes are the same picture.
-    saved.file = file.place = copy->file;
-    file.kept = copy->made == file.made;
-    if (file.kept) saved.written = copy->written;
-  }
-  outcome.disk_full |= !earlier_.add(saved);
-  if (outcome.disk_full || file.kept) return file.kept;
-  if (file.film.empty()) return write(file.place, fetched.answer.body);
-  std::error_code error;
-  std::filesystem::rename(file.film, file.place, error);
-  outcome.failed += error.value() != 0;
-  outcome.try_again |= error.value() != 0;
-  return !error;
+  OwnFile* earlier = file.known || !file.shot.replaces ? file.known : own_.at(file.place);
+  const auto [place, is_new] =
+      own_.save(file.place, {.url = file.request.url, .came = fetched.came, .made = file.made},
+                {fetched.answer.body, file.film}, earlier);
+  if (place.empty()) return false;
+  file.place = place;
+  file.kept = !is_new;
+  numbers_.insert(place.stem());
+  return true;
 }
 
 void AlbumRun::write_text(const Album& album, View name, View text) {
-  EarlierFile file{.url = album.url + "#" + Text(name), .written = md5(text)};
-  file.file = earlier_.place(folder_ / to_path(safe_name(name, "文本.txt")), file);
-  if (md5_of_file(file.file) == file.written) return;
-  outcome.disk_full |= !earlier_.add(file);
-  if (!outcome.disk_full) write(file.file, text);
+  own_.save(folder_ / to_path(safe_name(name, "文本.txt")), {.url = album.url + "#" + Text(name)},
+            {.bytes = text});
 }
 
 Path AlbumRun::file_of(View address) const {

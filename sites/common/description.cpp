@@ -72,9 +72,7 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
 }
 
 void write_page(Work& work, View name, View html) {
-  if (html.empty()) return;  // a list of no pictures
-  const Path page = work.write(work.folder(Kind::description), name, saved_page(html));
-  if (!page.empty()) work.earlier.remove_moved(page);
+  if (!html.empty()) work.write(work.folder(Kind::description), name, saved_page(html));
 }
 
 void make_pages(Work& work, View html, const std::vector<Reference>& references) {

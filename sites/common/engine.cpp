@@ -272,7 +272,7 @@ void Work::advance(int positions) {
 
 bool Work::leaves_as_it_was(Kind kind, std::size_t listed) {
   const bool leaves =
-      lacks_answer && outcome.try_again && earlier.has_earlier_run() && listed <= earlier.earlier_count(kind);
+      lacks_answer && outcome.try_again && files.has_earlier_run() && listed <= files.earlier_count(kind);
   left_as_it_was |= leaves;
   return leaves;
 }

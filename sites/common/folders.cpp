@@ -41,9 +41,9 @@ Text folder_name(Work& work, const NameValues& values) {
 // Files that bear it in place of an id keep their names.
 void keep_date(Work& work) {
   if (!work.names.id.empty()) return;
-  const EarlierFile* noted = work.earlier.find({}, "date");
+  const OwnFile* noted = work.files.find({}, "date");
   if (noted) work.names.date = noted->came;
-  if (!noted) work.earlier.add({.url = "date", .came = work.names.date});
+  if (!noted) work.files.note({.url = "date", .came = work.names.date});
 }
 
 }  // namespace
@@ -92,20 +92,22 @@ void open_folder(Work& work) {
   if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = work.title;
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
+  // An item without a folder of its own is known by its link.
+  const Path known_as = work.beside_others ? Path(http_form(work.link)) : to_path(work.folder_name);
+  const Path claimed = work.run.folders.claim(work.item_folder / known_as, work.link);
+  if (claimed.empty()) {
+    work.outcome.disk_full = true;
+    return work.give_up();
+  }
   if (!work.beside_others) {
-    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
-    if (work.item_folder.empty()) {
-      work.outcome.disk_full = true;
-      return work.give_up();
-    }
+    work.item_folder = claimed;
     remove_temporary_files(work.item_folder);
   }
   if (!make_folders(work.item_folder)) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  const Path noted = work.beside_others ? work.item_folder / http_form(work.link) : work.item_folder;
-  work.earlier.read(work.run.folders.notes(noted), work.item_folder);
+  work.files.open(work.run.folders.notes(claimed), work.item_folder);
   keep_date(work);
 }
 
@@ -124,51 +126,13 @@ Path Item::folder(Kind kind) const {
   return folder;
 }
 
-// Another picture of the item may lie where this one belongs: it moves aside, and its note goes with it.
-bool Work::make_room(const Path& place, View written, const Path& from) {
-  if (!std::filesystem::exists(place)) return true;
-  EarlierFile* other = earlier.at(place);
-  if (!other) return md5_of_file(place) == written;
-  const bool may_change_names = other->written == written && (!from.empty() || !other->found);
-  if (may_change_names || other->url.empty()) return true;
-  Path aside;
-  for (int number = 2; aside.empty() || std::filesystem::exists(aside); ++number)
-    aside = numbered(place, number);
-  return earlier.rename(*other, aside);
+Path Work::place(const Path& folder, View name) const {
+  return folder / to_path(safe_name(name, name_without_title(names)));
 }
 
-Path Work::place(const Path& folder, View name, View written, const Path& from) {
-  const auto may_take = [&](const Path& place) {
-    if (place == from) return true;
-    if (beside_others && !run.folders.take(place, link)) return false;
-    outcome.disk_full |= beside_others && !run.folders.writable();
-    return make_room(place, written, from);
-  };
-  return free_place(folder / to_path(safe_name(name, name_without_title(names))), may_take);
-}
-
-bool Work::rename(EarlierFile& file, const Path& folder, View name) {
-  const Path place = this->place(folder, name, file.written, file.file);
-  const bool renamed = place == file.file || earlier.rename(file, place);
-  outcome.try_again |= !renamed;
-  outcome.failed += !renamed;
-  return renamed;
-}
-
-bool Work::store(EarlierFile file, View bytes) {
-  file.written = md5(bytes);
-  outcome.disk_full |= !earlier.add(file);
-  return !outcome.disk_full && Visit::write(file.file, bytes);
-}
-
-Path Item::write(const Path& folder, View name, View bytes) {
-  Work& work = this->work();
-  const Text written = md5(bytes);
-  const Path file = work.place(folder, name, written);
-  if (EarlierFile* earlier = work.earlier.at(file); earlier && earlier->written == written) {
-    earlier->found = true;
-    return file;
-  }
-  EarlierFile* copy = work.earlier.find_copy({}, written, false);  // it had another name
-  return (copy && work.earlier.rename(*copy, file)) || work.store({.file = file}, bytes) ? file : Path{};
+Path Item::write(const Path& folder, View name, View text) {
+  const Path wanted = work().place(folder, name);
+  return work()
+      .files.save(wanted, {.url = to_text(wanted.filename()), .came = md5(text)}, {.bytes = text})
+      .file;
 }

@@ -7,28 +7,6 @@
 
 namespace {
 
-// Only now its bytes are known, and with them whose the file is that may lie there.
-bool keep(Work& work, const RemoteFile& wanted, const Path& temporary, View bytes) {
-  if (!bytes.empty() && !work.Visit::write(temporary, bytes)) return false;
-  EarlierFile file{.url = wanted.url, .written = md5_of_file(temporary)};
-  // Films may get a newly signed address each time: the same bytes are the same file.
-  if (EarlierFile* copy = work.earlier.find_copy({}, file.written, false)) {
-    remove_file(temporary);
-    file.file = copy->file;
-    work.outcome.disk_full |= !work.earlier.add(file);
-    return work.rename(*copy, wanted.folder, wanted.name);
-  }
-  file.file = work.place(wanted.folder, wanted.name, file.written);
-  work.outcome.disk_full |= !work.earlier.add(file);
-  std::error_code error;
-  if (!work.outcome.disk_full) std::filesystem::rename(temporary, file.file, error);
-  if (!work.outcome.disk_full && !error) return true;
-  remove_file(temporary);
-  ++work.outcome.failed;
-  work.outcome.try_again = true;
-  return false;
-}
-
 bool is_front_page(View address) {
   const Text place = piece(address, "//", "?");
   return place.find('/') >= place.size() - 1;
@@ -125,14 +103,15 @@ bool Item::save(const RemoteFile& file) {
 
 std::size_t Item::save(std::vector<RemoteFile> files) {
   struct Copy {
-    EarlierFile* known;
+    OwnFile* known;
     Path temporary;
   };
+  OwnFiles& own = work().files;
   for (RemoteFile& file : files) file.url = media_address(page_address, file.url);
   std::erase_if(files, [](const RemoteFile& file) { return file.url.empty(); });
   std::vector<Copy> copies;
   for (const RemoteFile& file : files)
-    copies.push_back({work().earlier.find({}, file.url), temporary_place(file.folder)});
+    copies.push_back({own.find({}, file.url), temporary_place(file.folder)});
   std::size_t saved = 0;
   if (!going()) return saved;
   const auto fetch = [&](std::size_t i) {
@@ -141,12 +120,16 @@ std::size_t Item::save(std::vector<RemoteFile> files) {
                            : fetch_file(files[i].url, in_memory ? nullptr : &copies[i].temporary);
   };
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Answer& answer) {
+    const auto& [url, folder, name] = files[i];
+    const Path wanted = work().place(folder, name);
     if (!answer.ok()) {
-      missed(answer, Lacking::holds, files[i].name);
+      missed(answer, Lacking::holds, name);
+    } else if (copies[i].known) {
+      saved += own.rename(*copies[i].known, wanted);
     } else {
-      const auto& [known, temporary] = copies[i];
-      saved += known ? work().rename(*known, files[i].folder, files[i].name)
-                     : keep(work(), files[i], temporary, answer.body);
+      const Path finished = answer.body.empty() ? copies[i].temporary : Path{};
+      const Text came = finished.empty() ? md5(answer.body) : md5_of_file(finished);
+      saved += !own.save(wanted, {.url = url, .came = came}, {answer.body, finished}).file.empty();
     }
     return going();
   });

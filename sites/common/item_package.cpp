@@ -33,7 +33,7 @@ const SavedPicture* saved_alike(Work& work, const Text& address, const Text& mad
   for (const SavedPicture& picture : work.saved) {
     const bool shows_goods = picture.kind == Kind::main || picture.kind == Kind::sku;
     if (!shows_goods || picture.file.empty() || http_form(picture.url) != http_form(address)) continue;
-    const EarlierFile* file = work.earlier.at(picture.file);
+    const OwnFile* file = work.files.at(picture.file);
     if (file && file->made == made) return &picture;
   }
   return nullptr;
@@ -48,12 +48,6 @@ Answer package_picture(Work& work, const Text& address, const Text& made) {
     answer.body =
         marked(std::move(answer.body), work.settings().watermark, Kind::main, work.mark_words()).bytes;
   return answer;
-}
-
-bool keep(Work& work, EarlierFiles& files, const Path& wanted, EarlierFile& file, View bytes) {
-  file.written = md5(bytes);
-  file.file = files.place(wanted, file);
-  return files.add(file) && work.Visit::write(file.file, bytes);
 }
 
 // "NAME:1:0:|;" for a main picture, "NAME:2:0:1627207:28341|;" for a colour.
@@ -78,17 +72,25 @@ bool begin_package(Item& item) {
   return true;
 }
 
+Path open_package(Work& work, const Path& wanted) {
+  for (int number = 1;; ++number) {
+    const Path package = numbered(wanted, number);
+    work.package.open(work.run.folders.notes(package), package.parent_path());
+    if (!std::filesystem::exists(package) || work.package.at(package)) return package;
+  }
+}
+
 Path package_file(Item& item) {
   const Options& options = item.settings().options;
-  const Work& work = work_of(item);
+  Work& work = work_of(item);
   const BatchRunState& batch = work.run.batch;
   if (options.independent_package) {
     const Path wanted = item.folder() / to_path("KolvaneCSV独立数据包.csv");
-    return own_table(work.beside_others ? work.run.folders.claim(wanted, item.link) : wanted, package_header);
+    return open_package(work, work.beside_others ? work.run.folders.claim(wanted, item.link) : wanted);
   }
   const bool alone = batch.batch_subfolder.empty() && !batch.compound_package_suffix.empty();
   const Text name = "KolvaneCSV复合数据包" + (alone ? "_" + batch.compound_package_suffix : Text{}) + ".csv";
-  return own_table(batch.folder(options.save_folder) / to_path(name), package_header);
+  return open_package(work, batch.folder(options.save_folder) / to_path(name));
 }
 
 PackageRow package_row(Item& item) {
@@ -110,18 +112,13 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
   Work& work = work_of(item);
   const Path folder = package.parent_path() / package.stem();
   const Text made = marks_digest(work.settings().watermark, Kind::main, work.mark_words());
-  EarlierFiles files;
-  files.read(work.run.folders.notes(folder), folder);
   std::map<Text, Text> names;  // by address; "" for those that did not come
   std::vector<PackagePicture> missing;
   for (PackagePicture& picture : pictures) {
     picture.url = complete_address(item.page_address, picture.url);
     if (picture.url.empty() || !names.try_emplace(picture.url).second) continue;
-    EarlierFile* earlier = files.find(Kind::main, picture.url);
-    if (earlier) {
-      names[picture.url] = to_text(earlier->file.stem());
-      earlier->found = false;  // another address may have brought it, too
-    }
+    const OwnFile* earlier = work.package.find(Kind::main, picture.url, true);
+    if (earlier) names[picture.url] = to_text(earlier->file.stem());
     if (!earlier || earlier->made != made) missing.push_back(picture);
   }
 
@@ -133,13 +130,18 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
       [&](std::size_t i) { return package_picture(work, missing[i].url, made); },
       [&](std::size_t i, const Answer& answer) {
         const auto& [url, name, colour] = missing[i];
-        EarlierFile file{.kind = Kind::main, .url = url, .made = made};
         if (!answer.ok()) {
           work.outcome.try_again |= answer.try_later();
           if (told.emplace(last_part(url)).second) work.missed(answer);
-        } else if (keep(work, files, folder / (name + ".tbi"), file, answer.body)) {
-          names[url] = to_text(file.file.stem());
+          return work.going();
         }
+        const Path wanted = folder / (name + ".tbi");
+        OwnFile* known = work.package.find(Kind::main, url, true);
+        OwnFile* there = known ? nullptr : work.package.at(wanted);
+        if (there && there->written == md5(answer.body)) known = there;  // from another server
+        const OwnFile picture{.kind = Kind::main, .url = url, .made = made};
+        const Path file = work.package.save(wanted, picture, {.bytes = answer.body}, known).file;
+        if (!file.empty()) names[url] = to_text(file.stem());
         return work.going();
       });
   for (PackagePicture& picture : pictures) picture.name = names[picture.url];
@@ -150,10 +152,10 @@ void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   const Bytes file = read_file(package).value_or("");
   const Text newest = package_of(row) + "\r\n";
   const Text& id = row["outer_id"].text;
-  const Work& work = work_of(item);
-  if (work.left_as_it_was && has_row(file, id) && work.earlier.still_hold(file)) return;
-  std::vector<View> parts;
-  if (!item.settings().options.independent_package) parts = other_rows(file, id);
-  parts.insert(parts.begin(), newest);
-  item.Visit::write(package, parts);
+  Work& work = work_of(item);
+  if (work.left_as_it_was && has_row(file, id) && work.files.still_hold(file)) return;
+  Bytes rows = newest;
+  if (!item.settings().options.independent_package)
+    for (const View other : other_rows(file, id)) rows += other;
+  work.package.save(package, {.url = to_text(package.filename())}, {.bytes = rows});
 }

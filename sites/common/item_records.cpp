@@ -58,7 +58,7 @@ void write_records(Work& work) {
   constexpr View name = "下图记录.txt";
   if (work.left_as_it_was)
     if (const auto earlier = read_file(work.folder() / to_path(name));
-        earlier && work.earlier.still_hold(*earlier))
+        earlier && work.files.still_hold(*earlier))
       return;
   if (const Text record = item_record(work); !record.empty()) work.write(work.folder(), name, record);
 

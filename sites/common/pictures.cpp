@@ -1,5 +1,6 @@
 // The pictures of one kind: fetched ahead, up to four at a time, and handled in the order of the list.
 #include <algorithm>
+#include <future>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -11,20 +12,20 @@
 namespace {
 
 // What the shop's rules and the user's settings ask for. 0: no limit.
-struct Orders {
+struct PictureRules {
   int widest = 0, narrowest = 0, lowest = 0;
   enum class Scale { last, first, before_logo } scale = Scale::last;  // and the watermarks
   bool measure = false;
   bool only_first = false;
   bool no_duplicates = false;  // of the kind; of other pictures: of all kinds
   bool no_repeats = false;     // an address that comes again is passed over, unless it has a new name …
-  bool places_count = false;   // … or, without any, a place of its own
+  bool numbers_count = false;  // … or, without any, a number of its own
   bool always_jpg = false;
   bool counted = true;
   int progress = 1;
 };
 
-Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
+PictureRules rules_for(Kind kind, const Site& site, const Settings& settings) {
   const PictureFilterSettings& filters = settings.store.pictures;
   const bool no_duplicates = settings.options.filter_duplicates;
   const bool size_filter = no_duplicates || site.description_rules.size_filter_alone;
@@ -38,15 +39,15 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
               .progress = 2};
     case Kind::sku:
       return {.widest = filters.limits_colours && site.sku.limit_width ? filters.colour_width : 0,
-              .scale = site.sku.logo_last ? Orders::Scale::before_logo : Orders::Scale::last,
+              .scale = site.sku.logo_last ? PictureRules::Scale::before_logo : PictureRules::Scale::last,
               .no_repeats = true,
-              .places_count = site.sku.keep_repeats,
+              .numbers_count = site.sku.keep_repeats,
               .always_jpg = site.sku.always_jpg};
     case Kind::description:
       return {.widest = filters.limits_description ? filters.description_width : 0,
               .narrowest = filters.drops_narrow && size_filter ? filters.least_width : 0,
               .lowest = filters.drops_low && size_filter ? filters.least_height : 0,
-              .scale = Orders::Scale::first,
+              .scale = PictureRules::Scale::first,
               .no_duplicates = no_duplicates,
               .always_jpg = site.description_rules.always_jpg};
     case Kind::mobile:
@@ -59,17 +60,21 @@ Orders orders_for(Kind kind, const Site& site, const Settings& settings) {
   }
 }
 
+// What an address gives, with the user's marks and width.
 struct Fetched {
-  Answer answer{.status = 200};
-  EarlierFile file{};
+  Answer answer{};
+  OwnFile file{};
   bool left_undone = false;  // of what the user wants
 };
+// Fetched when it is first asked for, and only once: an address may stand in several places.
+using Source = std::shared_future<Fetched>;
 
 struct Wanted {
-  RemotePicture picture;         // with its whole address
-  int place;                     // in the shop's list, from 1
-  EarlierFile* known = nullptr;  // what an earlier run had of it
-  bool as_known = false;         // it would come out the same
+  RemotePicture picture;     // with its whole address
+  int number;                // in the shop's list, from 1
+  OwnFile* known = nullptr;  // what an earlier run had of it
+  Source source{};
+  bool fetch_ahead = true;   // false: when its turn comes, and only if it is wanted then
 };
 
 // Behind a picture's own address these ask the server for a smaller copy.
@@ -90,8 +95,8 @@ struct Gallery {
 class PictureStep {
  public:
   PictureStep(Work& work, Kind kind, const Gallery* gallery = nullptr)
-      : work_(work), kind_(kind), gallery_(gallery), orders_(orders_for(kind, work.site, work.settings())) {
-    if (gallery) orders_ = {.no_repeats = true};
+      : work_(work), kind_(kind), gallery_(gallery), rules_(rules_for(kind, work.site, work.settings())) {
+    if (gallery) rules_ = {.no_repeats = true};
   }
 
   std::vector<SavedPicture> save(const std::vector<RemotePicture>& list) {
@@ -100,26 +105,18 @@ class PictureStep {
       work_.serial = naming.first_number;
     work_.listed = list.size();
     std::vector<Wanted> wanted = choose(list);
-    const std::vector<std::size_t> sources = asked_once(wanted);
-    std::map<std::size_t, Fetched> shared;
-    for (std::size_t i = 0; i < sources.size(); ++i)
-      if (sources[i] != i) shared[sources[i]];
     std::vector<SavedPicture> results;
     work_ahead(
-        wanted.size(), orders_.only_first ? 1 : files_at_once,
+        wanted.size(), rules_.only_first ? 1 : files_at_once,
         [&](std::size_t i) {
-          return wanted[i].as_known || sources[i] != i ? Fetched{} : fetch(wanted[i].picture);
+          Source source = std::move(wanted[i].source);
+          if (wanted[i].fetch_ahead) source.wait();
+          return source;
         },
-        [&](std::size_t i, Fetched fetched) {
+        [&](std::size_t i, const Source& source) {
           if (!work_.going()) return false;
-          if (const auto kept = shared.find(i); kept != shared.end()) kept->second = fetched;
-          if (sources[i] != i) fetched = shared[sources[i]];
-          if (wanted[i].as_known && !is_as_wanted(*wanted[i].known)) {  // its equal didn't come
-            wanted[i].as_known = false;
-            fetched = fetch(wanted[i].picture);
-          }
-          results.push_back(handle(wanted[i], fetched));
-          return !orders_.only_first || results.back().file.empty();
+          results.push_back(handle(wanted[i], source));
+          return !rules_.only_first || results.back().file.empty();
         });
     const bool none_came = std::ranges::all_of(results, &Path::empty, &SavedPicture::file);
     for (const auto& [host, picture, answer] : unsure_)
@@ -132,75 +129,68 @@ class PictureStep {
  private:
   void miss(const Wanted& wanted, const Answer& answer) {
     const Text kind = gallery_ ? gallery_->colour : work_.at_work;
-    work_.missed(answer, Lacking::holds, kind + "第" + std::to_string(wanted.place) + "张");
+    work_.missed(answer, Lacking::holds, kind + "第" + std::to_string(wanted.number) + "张");
   }
 
   std::vector<Wanted> choose(const std::vector<RemotePicture>& list) {
     std::vector<Wanted> chosen;
     std::unordered_set<Text> seen;
-    for (int place = 0; const RemotePicture& picture : list) {
-      Wanted wanted{picture, ++place};
+    std::unordered_map<Text, Source> sources;
+    for (int number = 0; const RemotePicture& picture : list) {
+      Wanted wanted{picture, ++number};
       Text& url = wanted.picture.url;
       if (kind_ == Kind::main) std::erase(url, ' ');  // some galleries hold blanks that no address has
       url = media_address(work_.page_address, url);
       for (const View smaller : smaller_copies)
         if (contains(url, smaller)) url = before(wanted.picture.otherwise = url, smaller);
-      const bool by_place = orders_.places_count && picture.name.empty();
-      const Text own_name = by_place ? std::to_string(place) : picture.name;
+      const bool by_number = rules_.numbers_count && picture.name.empty();
+      const Text own_name = by_number ? std::to_string(number) : picture.name;
       const bool same_address = !seen.insert(http_form(url)).second;
       const bool same_name = !seen.insert(http_form(url) + "\n" + own_name).second;
       const bool names_count = kind_ == Kind::sku;
       const bool repeat =
-          orders_.no_repeats && same_address && (!names_count || own_name.empty() || same_name);
+          rules_.no_repeats && same_address && (!names_count || own_name.empty() || same_name);
       const bool shows_goods = kind_ == Kind::main || kind_ == Kind::sku;
       if (url.empty() || repeat || (shows_goods && is_placeholder(url, work_.site.placeholders))) {
         if (kind_ == Kind::sku) work_.advance(1);
-      } else {
-        wanted.known = work_.earlier.find(kind_, url);
-        wanted.as_known = wanted.known && would_be_the_same(*wanted.known);
-        chosen.push_back(std::move(wanted));
+        continue;
       }
+      Source& source = sources[http_form(url)];
+      if (!source.valid())
+        source =
+            std::async(std::launch::deferred, [this, picture = wanted.picture] { return fetch(picture); });
+      wanted.source = source;
+      wanted.known = work_.files.find(kind_, url);
+      if (OwnFile* known = wanted.known) {
+        measure(*known);
+        const bool is_copy = rules_.no_duplicates && !seen.insert(known->came).second;
+        wanted.fetch_ahead = !known->file.empty() && !is_copy && !stays(*known);
+      }
+      chosen.push_back(std::move(wanted));
     }
     return chosen;
   }
 
-  // For each picture the one whose answer it shares: an address may stand in several places.
-  static std::vector<std::size_t> asked_once(const std::vector<Wanted>& wanted) {
-    std::unordered_map<Text, std::size_t> first;
-    std::vector<std::size_t> sources;
-    for (const Wanted& one : wanted) {
-      const std::size_t own = sources.size();
-      sources.push_back(one.as_known ? own : first.emplace(http_form(one.picture.url), own).first->second);
-    }
-    return sources;
-  }
-
-  // Also true of one whose equal is only expected to come.
-  bool would_be_the_same(EarlierFile& known) {
-    if (!known.file.empty() && measures() && known.width == 0) measure(known);
-    const bool repeats = orders_.no_duplicates && came_.contains(known.came);
-    if (!known.file.empty()) came_.insert(known.came);
-    return repeats || is_as_wanted(known);
-  }
-
-  bool is_as_wanted(const EarlierFile& known) const {
+  // Whether an earlier picture comes out as it is: with the marks that it has, or left out again.
+  bool stays(const OwnFile& known) const {
     const bool is_there = !known.file.empty() && known.made == made(work_.run.host.settings().watermark);
     return is_there || leaves_out(known);
   }
 
-  bool measures() const { return orders_.measure || orders_.narrowest > 0 || orders_.lowest > 0; }
+  bool measures() const { return rules_.measure || rules_.narrowest > 0 || rules_.lowest > 0; }
 
   // The user may have asked for a least size only now.
-  void measure(EarlierFile& known) {
+  void measure(OwnFile& known) {
+    if (known.file.empty() || known.width > 0 || !measures()) return;
     const std::optional<Picture> picture = Picture::read(read_file(known.file).value_or(""));
     if (!picture) return;
     known.width = picture->width();
     known.height = picture->height();
-    work_.earlier.add(known);
+    work_.files.note(known);
   }
 
   Text made(const WatermarkSettings& marks) const {
-    const Text width = orders_.widest > 0 ? std::to_string(orders_.widest) : Text{};
+    const Text width = rules_.widest > 0 ? std::to_string(rules_.widest) : Text{};
     return marks_digest(marks, kind_, work_.mark_words()) + width;
   }
 
@@ -224,66 +214,71 @@ class PictureStep {
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     fetched.left_undone = !picture && !fetched.file.made.empty();
     if (!picture) return;
-    const auto widest = [&](Orders::Scale when) { return orders_.scale == when ? orders_.widest : 0; };
-    picture->resize_to_width(widest(Orders::Scale::first));
-    apply_marks(*picture, marks, kind_, work_.mark_words(), widest(Orders::Scale::before_logo));
-    picture->resize_to_width(widest(Orders::Scale::last));
+    const auto widest = [&](PictureRules::Scale when) { return rules_.scale == when ? rules_.widest : 0; };
+    picture->resize_to_width(widest(PictureRules::Scale::first));
+    apply_marks(*picture, marks, kind_, work_.mark_words(), widest(PictureRules::Scale::before_logo));
+    picture->resize_to_width(widest(PictureRules::Scale::last));
     fetched.file.width = picture->width();
     fetched.file.height = picture->height();
     fetched.answer.body = picture->bytes();
     fetched.left_undone = picture->left_undone();
   }
 
-  SavedPicture handle(const Wanted& wanted, Fetched& fetched) {
+  SavedPicture handle(const Wanted& wanted, const Source& source) {
     const RemotePicture& picture = wanted.picture;
-    const bool was_there = wanted.known && !wanted.known->file.empty();
-    if (wanted.as_known || (was_there && !fetched.answer.ok())) fetched.file = *wanted.known;
+    OwnFile* known = wanted.known;
+    const bool was_there = known && !known->file.empty();
+    const bool stays = known && this->stays(*known);
+    const Fetched as_it_was{.answer = {.status = 200}};
+    const Fetched& fetched = stays ? as_it_was : source.get();
+    const bool came = fetched.answer.ok();
+    const OwnFile file = stays || (was_there && !came) ? *known : fetched.file;
     SavedPicture saved{.kind = kind_,
                        .number = gallery_             ? kept_ + 1
-                                 : kind_ == Kind::sku ? wanted.place
+                                 : kind_ == Kind::sku ? wanted.number
                                                       : work_.kept[kind_] + 1,
                        .url = picture.url,
                        .record_url = picture.record_url.empty()
                                          ? picture.url
                                          : complete_address(work_.page_address, picture.record_url),
                        .name = picture.name,
-                       .width = fetched.file.width,
-                       .height = fetched.file.height,
+                       .width = file.width,
+                       .height = file.height,
                        .page = picture.page,
                        .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
     const bool is_sure = was_there || kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
-    if (!fetched.answer.ok() && !is_sure) {
+    if (!came && !is_sure) {
       if (fetched.answer.try_later() || fetched.answer.gone())
         unsure_.push_back({host_of(picture.url), &wanted, fetched.answer});
       return saved;
     }
-    if (!fetched.answer.ok()) miss(wanted, fetched.answer);
-    if (fetched.answer.ok() || was_there) sort_in(saved, wanted, fetched);
-    work_.advance(orders_.progress);
+    if (!came) miss(wanted, fetched.answer);
+    if (came || was_there) sort_in(saved, wanted, file, stays || !came ? nullptr : &fetched);
+    work_.advance(rules_.progress);
     work_.saved.push_back(saved);
     if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
       work_.site.picture_saved(work_, saved);
     return saved;
   }
 
-  void sort_in(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
-    const EarlierFile& file = fetched.file;
+  // `fetched`: null where the earlier file stays as it is.
+  void sort_in(SavedPicture& saved, const Wanted& wanted, const OwnFile& file, const Fetched* fetched) {
     const Path* equal = equal_picture(file.came);
     const bool left_out = leaves_out(file);
-    if (!left_out && !keep(saved, wanted, fetched)) return;
+    if (!left_out && !keep(saved, wanted, file, fetched)) return;
     if (equal) {
       saved.file = *equal;
       saved.repeated = true;
       if (kind_ == Kind::description) work_.counter("过滤重复的图片");
     } else {
-      work_.outcome.left_undone += fetched.left_undone;
+      work_.outcome.left_undone += fetched && fetched->left_undone;
       work_.digests[{kind_, file.came}] = saved.file;
     }
     // Its earlier file may be known by an equal picture's address now.
-    const bool is_noted = wanted.as_known && wanted.known->url == http_form(saved.url);
+    const bool is_noted = !fetched && wanted.known->url == http_form(saved.url);
     if (left_out && !is_noted)
-      work_.earlier.add(
+      work_.files.note(
           {.kind = kind_, .url = saved.url, .came = file.came, .width = file.width, .height = file.height});
   }
 
@@ -294,7 +289,7 @@ class PictureStep {
   }
 
   const Path* equal_picture(const Text& digest) const {
-    if (!orders_.no_duplicates) return nullptr;
+    if (!rules_.no_duplicates) return nullptr;
     const bool like_main = kind_ == Kind::description && !work_.site.description_rules.repeats_main_pictures;
     for (const Kind kind : {Kind::main, Kind::sku, Kind::description, Kind::mobile, Kind::other}) {
       const bool counts = kind == kind_ || kind_ == Kind::other || (kind == Kind::main && like_main);
@@ -304,31 +299,28 @@ class PictureStep {
     return nullptr;
   }
 
-  bool leaves_out(const EarlierFile& file) const {
-    const bool too_small = file.width > 0 && (file.width < orders_.narrowest || file.height < orders_.lowest);
+  bool leaves_out(const OwnFile& file) const {
+    const bool too_small = file.width > 0 && (file.width < rules_.narrowest || file.height < rules_.lowest);
     return too_small || equal_picture(file.came);
   }
 
-  bool keep(SavedPicture& saved, const Wanted& wanted, Fetched& fetched) {
-    EarlierFile& file = fetched.file;
-    EarlierFile* known = wanted.known && !wanted.known->file.empty()
-                             ? wanted.known
-                             : work_.earlier.find_copy(kind_, file.came, orders_.no_duplicates);
-    const bool is_new = !known || known->made != file.made;
+  // Under the name that it has now; false: it could not be written.
+  bool keep(SavedPicture& saved, const Wanted& wanted, const OwnFile& file, const Fetched* fetched) {
+    OwnFile* known = wanted.known;
     const Text name = gallery_ ? gallery_name(work_, wanted.picture, gallery_->colour, saved.number)
                                : picture_name(work_, wanted.picture, kind_, saved.number);
-    const Text ending = known ? to_text(known->file.extension()) : extension(file.url, fetched.answer.body);
-    const Path folder = gallery_ ? gallery_->folder : work_.folder(kind_);
-    if (known && is_new && !work_.earlier.at(known->file)) known = nullptr;  // the user has just changed it
-    if (known && !work_.rename(*known, folder, name + ending)) return false;
-    file.file = known ? known->file : work_.place(folder, name + ending, md5(fetched.answer.body));
-    if (is_new && !work_.store(file, fetched.answer.body)) return false;
-    if (!is_new && known != wanted.known) {  // it has a new address
-      file.written = known->written;
-      work_.earlier.add(file);
+    const Text ending =
+        fetched ? extension(file.url, fetched->answer.body) : to_text(known->file.extension());
+    const Path place = work_.place(gallery_ ? gallery_->folder : work_.folder(kind_), name + ending);
+    if (fetched) {
+      if (!known && rules_.no_duplicates) known = work_.files.find_copy(kind_, file.came, true);
+      const auto [written, is_new] = work_.files.save(place, file, {.bytes = fetched->answer.body}, known);
+      saved.file = written;
+      if (is_new && rules_.counted) work_.count_new_file();
+    } else if (work_.files.rename(*known, place)) {
+      saved.file = known->file;
     }
-    saved.file = file.file;
-    if (is_new && orders_.counted) work_.count_new_file();
+    if (saved.file.empty()) return false;
     if (gallery_) {
       ++kept_;
       return true;
@@ -340,7 +332,7 @@ class PictureStep {
   }
 
   Text extension(const Text& url, View bytes) const {
-    if (orders_.always_jpg) return ".jpg";
+    if (rules_.always_jpg) return ".jpg";
     const bool is_gif =
         kind_ == Kind::description && work_.site.names == Names::taobao && bytes.starts_with("GIF");
     return is_gif ? ".gif" : picture_extension_from_url(url);
@@ -349,9 +341,8 @@ class PictureStep {
   Work& work_;
   const Kind kind_;
   const Gallery* const gallery_;
-  Orders orders_;
-  int kept_ = 0;                     // of a gallery
-  std::unordered_set<Text> came_{};  // what earlier runs kept of this list
+  PictureRules rules_;
+  int kept_ = 0;  // of a gallery
   // What did not come. An address without an ending may be no picture's: that shows by what else came.
   struct Unsure {
     Text host;

@@ -75,11 +75,10 @@ class ReviewStep {
 
   // Of a busy shop some pages may be missing, which an earlier run had.
   void write(const Text& name, const Text& text) {
-    const Path file = work_.place(folder_, name, md5(text));
+    OwnFile* earlier = work_.files.find({}, name);
     std::error_code missing;
-    const std::uintmax_t size = std::filesystem::file_size(file, missing);
-    if (!all_came_ && !missing && size >= text.size()) return;
-    if (work_.store({.file = file}, text) && all_came_) work_.earlier.remove_moved(file);
+    if (!all_came_ && earlier && std::filesystem::file_size(earlier->file, missing) >= text.size()) return;
+    work_.files.save(work_.place(folder_, name), {.url = name}, {.bytes = text}, earlier);
   }
 
   bool is_wanted(const Review& review) const {
@@ -120,9 +119,9 @@ class ReviewStep {
                        "_" + number + "_";
     const auto add = [&](const Text& url, int index, bool video) {
       const Text address = media_address(work_.page_address, url);
-      const EarlierFiles::Kind kind = video ? std::nullopt : EarlierFiles::Kind(Kind::review);
+      const OwnFiles::Kind kind = video ? std::nullopt : OwnFiles::Kind(Kind::review);
       const bool is_there =
-          !addresses_.insert(http_form(address)).second || work_.earlier.find(kind, address) != nullptr;
+          !addresses_.insert(http_form(address)).second || work_.files.find(kind, address) != nullptr;
       if (!address.empty() && !is_there) files.push_back({address, front + std::to_string(index), video});
     };
     for (int index = 0; const Text& url : review.pictures) add(url, ++index, false);
@@ -157,13 +156,13 @@ class ReviewStep {
       return;
     }
     if (!answer.ok()) return work_.missed(answer, Lacking::holds, work_.at_work + file.name);
-    EarlierFile kept{.kind = Kind::review, .url = file.address, .came = md5(answer.body)};
+    const OwnFile picture{.kind = Kind::review, .url = file.address};
     if (answer.body.size() <= least_picture) {
-      work_.earlier.add(kept);
-      return;
+      work_.files.note(picture);
+    } else if (work_.files.save(work_.place(folder_, name_of(file)), picture, {.bytes = answer.body})
+                   .is_new) {
+      work_.count_new_file();
     }
-    kept.file = work_.place(folder_, name_of(file), kept.came);
-    if (work_.store(kept, answer.body)) work_.count_new_file();
   }
 
   Work& work_;

@@ -3,7 +3,7 @@
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 #include "toolkit/marks.h"
-#include "visit/earlier_files.h"
+#include "visit/own_files.h"
 
 struct Work : Item {
   Work(const Site& site, const ItemRun& run) : Item(site, run), site(site), run(run) {}
@@ -30,7 +30,8 @@ struct Work : Item {
   std::map<Kind, int> kept{};                       // pictures so far
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
   std::vector<SavedPicture> saved{};
-  EarlierFiles earlier{};                                     // and what this run wrote
+  OwnFiles files{outcome, OwnFiles::Names::renewed};
+  OwnFiles package{outcome, OwnFiles::Names::kept};  // the data package at hand, and the pictures beside it
   std::optional<std::vector<RemotePicture>> main_pictures{};  // what the page lists, asked once
   Text description_address{};                                 // what it names is completed against this
   Text local_description{}, remote_description{};
@@ -43,15 +44,8 @@ struct Work : Item {
   void advance(int positions);
   // An answer is missing that a later try may bring, and an earlier run had no fewer pictures.
   bool leaves_as_it_was(Kind, std::size_t listed);
-  // Where a file of these bytes may lie in a folder: a valid name that neither the user, nor another item,
-  // nor another file of this run has. `from`: where it lies now.
-  Path place(const Path& folder, View name, View written, const Path& from = {});
-  bool rename(EarlierFile&, const Path& folder, View name);
-  bool store(EarlierFile, View bytes);  // writes it where it says, and notes it
+  Path place(const Path& folder, View name) const;  // with a valid name
   const std::vector<RemotePicture>& listed_main_pictures();
-
- private:
-  bool make_room(const Path& place, View written, const Path& from);
 };
 
 // One link from its start to its last status line, whatever happens in between.
@@ -65,6 +59,8 @@ Text lasting_name(Work&, const Path& parent, View link, const NameValues&,
 void save_galleries(Work&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
 void save_description(Work&);
 void save_reviews(Work&);
+// Begins with a data package: the wanted file, or one with "_2" beside it where the user's own lies.
+Path open_package(Work&, const Path& wanted);
 void write_records(Work&);
 
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

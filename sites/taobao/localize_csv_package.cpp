@@ -21,8 +21,8 @@ struct Wanted {
     Text name{};
     Kind marks{};
     int number = 0;
-    std::optional<Kind> kind{};  // none: it lies in the package's folder
-    EarlierFile* known = nullptr;
+    std::optional<Kind> kind{};  // none: it lies beside the package
+    OwnFile* known = nullptr;
     Path place{};  // empty: it isn't there
   };
   Text address{};  // "": it comes from this computer
@@ -72,6 +72,7 @@ struct Row {
   Text key{};  // which it keeps when others come in front of it
   Text title{};
   Path folder{};
+  OwnFiles files{work.outcome, OwnFiles::Names::renewed};
   Bytes missing_column{};
 
   Bytes& text(View column) {
@@ -104,29 +105,30 @@ Bytes changed(View text, const std::vector<Change>& changes, const std::vector<W
   return result += text.substr(done);
 }
 
-// Under which its files are noted: two items may show the same picture.
-Text noted_address(const Row& row, const Wanted& picture) {
-  return (picture.address.empty() ? file_address(picture.source) : picture.address) + "#" + row.key;
+Text noted_address(const Wanted& picture) {
+  return picture.address.empty() ? file_address(picture.source) : picture.address;
 }
 
-// What an earlier run brought, or what came along with the package.
+// What an earlier run brought, or what came along with the package under this name.
 void find_known(Row& row, Wanted& picture) {
-  EarlierFiles& earlier = row.work.earlier;
+  OwnFiles& package = row.work.package;
   for (Wanted::Copy& copy : picture.copies) {
-    EarlierFile* there = copy.kind ? nullptr : earlier.at(copy.folder / to_path(copy.name));
-    copy.known = there && there->url.empty() ? there : earlier.find(copy.kind, noted_address(row, picture));
+    OwnFile* there = copy.kind ? nullptr : package.at(copy.folder / to_path(copy.name));
+    copy.known = copy.kind                          ? row.files.find(copy.kind, noted_address(picture))
+                 : there && there->url == copy.name ? there
+                                                    : package.find({}, noted_address(picture), true);
   }
 }
 
 void keep(Row& row, const Wanted& picture, Wanted::Copy& copy, View bytes) {
-  Work& work = row.work;
-  if (copy.known) {
-    if (work.rename(*copy.known, copy.folder, copy.name)) copy.place = copy.known->file;
-    return;
+  OwnFiles& files = copy.kind ? row.files : row.work.package;
+  const Path wanted = row.work.place(copy.folder, copy.name);
+  if (!copy.known) {
+    copy.place =
+        files.save(wanted, {.kind = copy.kind, .url = noted_address(picture)}, {.bytes = bytes}).file;
+  } else if (files.rename(*copy.known, wanted)) {
+    copy.place = copy.known->file;
   }
-  EarlierFile file{.kind = copy.kind, .url = noted_address(row, picture)};
-  file.file = work.place(copy.folder, copy.name, md5(bytes));
-  if (work.store(file, bytes)) copy.place = file.file;
 }
 
 // Up to four at a time. What is there already is not fetched again.
@@ -176,7 +178,7 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.local_page || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.work.write(row.folder_of(kind), file, saved_page(html));
+  row.files.save(row.folder_of(kind) / to_path(file), {.url = Text(name)}, {.bytes = saved_page(html)});
 }
 
 void localize_description(Row& row) {
@@ -326,6 +328,7 @@ void localize(Row& row, const Path& output, const Text& link) {
   row.folder = item_folder(row, output, link);
   row.work.outcome.disk_full |= row.folder.empty();
   if (row.folder.empty()) return;
+  row.files.open(row.work.run.folders.notes(row.folder), row.folder);
   for (const Kind kind : {Kind::main, Kind::description, Kind::mobile, Kind::sku})
     make_folders(row.folder_of(kind));
   localize_description(row);
@@ -341,8 +344,10 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
        entry.increment(error)) {
     const Path copy = to / entry->path().lexically_relative(from);
     const bool is_file = entry->is_regular_file() && !entry->is_symlink();
-    if (!is_file || (fs::exists(copy) && !work.earlier.at(copy))) continue;
-    if (const std::optional<Bytes> bytes = read_file(entry->path())) work.store({.file = copy}, *bytes);
+    OwnFile* earlier = work.package.at(copy);
+    if (!is_file || (fs::exists(copy) && !earlier)) continue;
+    if (const std::optional<Bytes> bytes = read_file(entry->path()))
+      work.package.save(copy, {.url = to_text(copy.filename())}, {.bytes = *bytes}, earlier);
   }
 }
 
@@ -377,9 +382,7 @@ void localize_package(Work& work) {
     work.outcome.disk_full = true;
     return work.give_up();
   }
-  work.earlier.read(work.run.folders.notes(output), output);
-  // The user may have worked on the one that an earlier run made.
-  const Path new_package = work.earlier.place(output / to_path("CSV数据包.csv"), {});
+  const Path new_package = open_package(work, output / to_path("CSV数据包.csv"));
   PackagePictures pictures{output / new_package.stem()};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   std::map<Text, int> alike;
@@ -392,7 +395,7 @@ void localize_package(Work& work) {
     localize(row, output, work.link);
     work.run.host.progress(static_cast<int>(100 * i / items.size()));
   }
-  work.store({.file = new_package}, package.bytes());
+  work.package.save(new_package, {.url = to_text(new_package.filename())}, {.bytes = package.bytes()});
 }
 
 }  // namespace

@@ -1,27 +1,27 @@
-#include "visit/earlier_files.h"
+#include "visit/own_files.h"
 
 #include <gtest/gtest.h>
 
 #include "tests/support/temporary_folder.h"
-#include "toolkit/digest.h"
 
 namespace {
 
-TEST(EarlierFiles, AreKnownUntilTheUserChangesThem) {
+TEST(OwnFiles, AreKnownUntilTheUserChangesThem) {
   const TemporaryFolder folder;
   const Path notes = folder / "notes";
-  EarlierFiles files;
-  files.read(notes, folder.path());
-  // The last one was to be written when the disk was full.
+  Outcome outcome;
+  OwnFiles files(outcome, OwnFiles::Names::renewed);
+  files.open(notes, folder.path());
   for (const char* name : {"1.jpg", "2.jpg", "3.jpg"})
-    EXPECT_TRUE(files.add({.kind = PictureKind::main,
-                           .url = "http://a.cn/" + Text(name),
-                           .file = folder / name,
-                           .written = md5("picture")}));
-  write_file(folder / "1.jpg", "picture");
+    EXPECT_EQ(files
+                  .save(folder / name, {.kind = PictureKind::main, .url = "http://a.cn/" + Text(name)},
+                        {.bytes = "picture"})
+                  .file,
+              folder / name);
   write_file(folder / "2.jpg", "edited");
+  remove_file(folder / "3.jpg");
   append_file(notes, "\t\t\t\t\t\t\t\nhalf a line");
-  files.read(notes, folder.path());
+  files.open(notes, folder.path());
   EXPECT_TRUE(files.find(PictureKind::main, "https://a.cn/1.jpg"));
   EXPECT_FALSE(files.find({}, "http://a.cn/1.jpg"));
   for (const char* name : {"2.jpg", "3.jpg"})
