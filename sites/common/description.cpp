@@ -117,12 +117,13 @@ bool is_unwanted(const Settings& settings, View address) {
 
 void save_description(Work& work) {
   work.description_address.clear();
-  Text html = rewritten(replace(work.site.description(work), "\\", ""), work.site.description_rules.rewrites);
+  const auto [shown, whole] = work.ask_shop(Kind::description, work.site.description);
+  Text html = rewritten(replace(shown, "\\", ""), work.site.description_rules.rewrites);
   if (work.description_address.empty()) work.description_address = work.page_address;
   html = with_late_addresses(html, work.site.description_rules.late_attribute, work.site.placeholders);
   if (work.settings().store.pictures.no_linked_pictures) html = rework_description_maps(html);
   std::vector<Reference> references = pictures_in(html, work);
-  if (work.leaves_as_it_was(Kind::description, references.size()) || html.empty()) return;
+  if (work.leaves_as_it_was(Kind::description, references.size(), whole) || html.empty()) return;
   save_pictures(work, references);
   make_pages(work, html, references);
 }

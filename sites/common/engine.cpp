@@ -108,8 +108,8 @@ struct KindStep {
 
 void save_videos(Work& work, const KindStep& step) {
   if (!step.videos || !work.settings().options.videos) return;
-  const bool lacked_answer = work.lacks_answer;
-  for (const Video& video : step.videos(work)) {
+  const std::vector<Video> videos = work.ask_shop(step.kind, step.videos).value;
+  for (const Video& video : videos) {
     if (video.url.empty() || !work.going()) continue;
     if (contains(video.url, ".m3u8", Case::any)) {  // only a list of the film's pieces
       work.count_missing("视频（是分段播放的，无法下载）");
@@ -119,14 +119,13 @@ void save_videos(Work& work, const KindStep& step) {
     const Text name = video.name.empty() ? work.title + Text(step.video_letter) : video.name;
     work.save({video.url, work.folder(step.kind), name + video_extension_from_url(video.url)});
   }
-  work.lacks_answer = lacked_answer;
 }
 
-std::vector<RemotePicture> listed(Work& work, const KindStep& step) {
+ListedPictures listed(Work& work, const KindStep& step) {
   if (step.kind == Kind::main) return work.listed_main_pictures();
-  std::vector<RemotePicture> list = step.pictures(work);
+  ListedPictures list = work.ask_shop(step.kind, step.pictures);
   if (step.kind == Kind::other && !work.site.other.plain)
-    std::erase_if(list,
+    std::erase_if(list.value,
                   [&](const RemotePicture& picture) { return is_unwanted(work.settings(), picture.url); });
   return list;
 }
@@ -140,13 +139,12 @@ void save_kind(Work& work, const KindStep& step) {
   const bool usual = step.kind == Kind::main || step.kind == Kind::sku || step.kind == Kind::description;
   if (wanted || usual) work.begin_step(step.status);
   if (!wanted || !work.going()) return;
-  work.at_work = kind_title(work.settings(), step.kind);
   work.folder(step.kind);  // there even when nothing comes
   save_videos(work, step);
   if (describe) save_description(work);
   if (!step.pictures) return;
-  const std::vector<RemotePicture> list = listed(work, step);
-  if (work.leaves_as_it_was(step.kind, list.size())) return;
+  const auto [list, whole] = listed(work, step);
+  if (work.leaves_as_it_was(step.kind, list.size(), whole)) return;
   const std::vector<SavedPicture> saved = work.save_pictures(step.kind, list);
   // A product without any isn't whole, also where all are gone.
   if (step.kind == Kind::main && std::ranges::all_of(saved, &Path::empty, &SavedPicture::file))
@@ -156,7 +154,7 @@ void save_kind(Work& work, const KindStep& step) {
 
 // A page that lists no pictures is a login or a check that bears the shop's name, whatever the user wants.
 bool is_item(Work& work) {
-  return work.site.article || !work.site.main_pictures || !work.listed_main_pictures().empty();
+  return work.site.article || !work.site.main_pictures || !work.listed_main_pictures().value.empty();
 }
 
 bool is_empty_article(const Work& work) {
@@ -196,11 +194,7 @@ void run_steps(Work& work) {
       {Kind::other, &Options::other_pictures, "正在下载其他图中，请稍等……", "", "", nullptr,
        site.other_pictures},
   };
-  for (const KindStep& step : steps) {
-    save_kind(work, step);
-    work.at_work.clear();
-    work.lacks_answer = false;
-  }
+  for (const KindStep& step : steps) save_kind(work, step);
   if (is_empty_article(work)) return give_up_without_pictures(work);
   if (site.extra && work.going()) site.extra(work);
   write_shortcut(work);
@@ -270,14 +264,14 @@ void Work::advance(int positions) {
   progress(position);
 }
 
-bool Work::leaves_as_it_was(Kind kind, std::size_t listed) {
+bool Work::leaves_as_it_was(Kind kind, std::size_t listed, bool whole) {
   const bool leaves =
-      lacks_answer && outcome.try_again && files.has_earlier_run() && listed <= files.earlier_count(kind);
+      !whole && outcome.try_again && files.has_earlier_run() && listed <= files.earlier_count(kind);
   left_as_it_was |= leaves;
   return leaves;
 }
 
-const std::vector<RemotePicture>& Work::listed_main_pictures() {
-  if (!main_pictures) main_pictures = site.main_pictures(*this);
+const ListedPictures& Work::listed_main_pictures() {
+  if (!main_pictures) main_pictures = ask_shop(Kind::main, site.main_pictures);
   return *main_pictures;
 }

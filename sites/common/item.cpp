@@ -48,7 +48,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   if (work.description_address.empty())
     work.description_address = complete_address(page_address, request.url);
   const auto [known, is_new] = work.answers.try_emplace(request.url + "\n" + request.body);
-  auto& [reading, told] = known->second;
+  Reading& reading = known->second;
   if (is_new) {
     reading = read_as_named(request, marks, gate);
     if (reading.text.empty() && leads_home(complete_address(page_address, request.url), reading.answer.url))
@@ -57,16 +57,17 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
     if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
       reading.text = relayed;
   }
-  if (reading.text.empty() && !told) missed(reading.answer, lacking, work.at_work);
-  told |= lacking != Lacking::is_fine;
-  work.lacks_answer |= reading.text.empty() && lacking != Lacking::is_fine;
+  if (reading.text.empty() && lacking != Lacking::is_fine) {
+    ++work.asked_in_vain;
+    if (work.missed_answers.insert(&reading).second) missed(reading.answer, lacking);
+  }
   return reading.text;
 }
 
 bool Item::may_answer_later(const Text& url) const {
   const auto known = work().answers.find(url + "\n");
-  if (known == work().answers.end() || !known->second.reading.text.empty()) return false;
-  const Answer& answer = known->second.reading.answer;
+  if (known == work().answers.end() || !known->second.text.empty()) return false;
+  const Answer& answer = known->second.answer;
   return answer.ok() || answer.try_later();
 }
 
@@ -76,8 +77,8 @@ void Item::remark(View text) {
 }
 
 void Item::lacks_for_now(View text) {
-  missed({.status = 503}, Lacking::holds, work().at_work);
-  work().lacks_answer = true;
+  ++work().asked_in_vain;
+  missed({.status = 503});
   remark(text);
 }
 

@@ -74,7 +74,7 @@ struct Wanted {
   int number;                // in the shop's list, from 1
   OwnFile* known = nullptr;  // what an earlier run had of it
   Source source{};
-  bool fetch_ahead = true;   // false: when its turn comes, and only if it is wanted then
+  bool fetch_ahead = true;  // false: when its turn comes, and only if it is wanted then
 };
 
 // Behind a picture's own address these ask the server for a smaller copy.
@@ -128,7 +128,7 @@ class PictureStep {
 
  private:
   void miss(const Wanted& wanted, const Answer& answer) {
-    const Text kind = gallery_ ? gallery_->colour : work_.at_work;
+    const Text kind = gallery_ ? gallery_->colour : kind_title(work_.settings(), kind_);
     work_.missed(answer, Lacking::holds, kind + "第" + std::to_string(wanted.number) + "张");
   }
 
@@ -226,13 +226,12 @@ class PictureStep {
 
   SavedPicture handle(const Wanted& wanted, const Source& source) {
     const RemotePicture& picture = wanted.picture;
-    OwnFile* known = wanted.known;
+    const OwnFile* known = wanted.known;
     const bool was_there = known && !known->file.empty();
-    const bool stays = known && this->stays(*known);
-    const Fetched as_it_was{.answer = {.status = 200}};
-    const Fetched& fetched = stays ? as_it_was : source.get();
-    const bool came = fetched.answer.ok();
-    const OwnFile file = stays || (was_there && !came) ? *known : fetched.file;
+    const Fetched* fetched = known && stays(*known) ? nullptr : &source.get();
+    const bool failed = fetched && !fetched->answer.ok();
+    // A picture that doesn't come with new marks keeps its file.
+    const OwnFile file = !fetched || (failed && was_there) ? *known : fetched->file;
     SavedPicture saved{.kind = kind_,
                        .number = gallery_             ? kept_ + 1
                                  : kind_ == Kind::sku ? wanted.number
@@ -248,13 +247,13 @@ class PictureStep {
                        .in_gallery = gallery_ != nullptr};
     // A description also shows counters and other things that are no pictures of goods.
     const bool is_sure = was_there || kind_ == Kind::main || kind_ == Kind::sku || names_picture(picture.url);
-    if (!came && !is_sure) {
-      if (fetched.answer.try_later() || fetched.answer.gone())
-        unsure_.push_back({host_of(picture.url), &wanted, fetched.answer});
+    if (failed && !is_sure) {
+      if (fetched->answer.try_later() || fetched->answer.gone())
+        unsure_.push_back({host_of(picture.url), &wanted, fetched->answer});
       return saved;
     }
-    if (!came) miss(wanted, fetched.answer);
-    if (came || was_there) sort_in(saved, wanted, file, stays || !came ? nullptr : &fetched);
+    if (failed) miss(wanted, fetched->answer);
+    if (!failed || was_there) sort_in(saved, wanted, file, failed ? nullptr : fetched);
     work_.advance(rules_.progress);
     work_.saved.push_back(saved);
     if (work_.site.picture_saved && !saved.file.empty() && !saved.repeated)
@@ -306,12 +305,11 @@ class PictureStep {
 
   // Under the name that it has now; false: it could not be written.
   bool keep(SavedPicture& saved, const Wanted& wanted, const OwnFile& file, const Fetched* fetched) {
-    OwnFile* known = wanted.known;
     const Text name = gallery_ ? gallery_name(work_, wanted.picture, gallery_->colour, saved.number)
                                : picture_name(work_, wanted.picture, kind_, saved.number);
-    const Text ending =
-        fetched ? extension(file.url, fetched->answer.body) : to_text(known->file.extension());
+    const Text ending = fetched ? extension(file.url, fetched->answer.body) : to_text(file.file.extension());
     const Path place = work_.place(gallery_ ? gallery_->folder : work_.folder(kind_), name + ending);
+    OwnFile* known = wanted.known;
     if (fetched) {
       if (!known && rules_.no_duplicates) known = work_.files.find_copy(kind_, file.came, true);
       const auto [written, is_new] = work_.files.save(place, file, {.bytes = fetched->answer.body}, known);
@@ -374,8 +372,8 @@ void save_galleries(Work& work, const std::vector<RemotePicture>& colours) {
   for (const RemotePicture& colour : colours) {
     if (colour.page.empty() || !work.going()) continue;
     const Gallery gallery{title_to_file_name(colour.name), gallery_folder(work, colour)};
-    work.lacks_answer = false;
-    const std::vector<RemotePicture> list = work.site.colour_gallery(work, colour);
-    if (!work.leaves_as_it_was(Kind::sku, list.size())) PictureStep(work, Kind::sku, &gallery).save(list);
+    const auto [list, whole] = work.ask_shop(Kind::sku, work.site.colour_gallery, colour);
+    if (!work.leaves_as_it_was(Kind::sku, list.size(), whole))
+      PictureStep(work, Kind::sku, &gallery).save(list);
   }
 }

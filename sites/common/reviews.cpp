@@ -30,9 +30,7 @@ class ReviewStep {
     if (first <= last) folder_ = work_.folder(Kind::review);
     std::vector<Review> latest;
     for (int page = first; page <= last && work_.going(); ++page) {
-      const int failed = work_.outcome.failed;
-      const std::vector<Review> reviews = rules_.page(work_, page);
-      const bool answered = work_.outcome.failed == failed;
+      const auto [reviews, answered] = work_.ask_shop(Kind::review, rules_.page, page);
       all_came_ &= answered;
       unanswered = answered ? 0 : unanswered + 1;
       empty = answered && reviews.empty() ? empty + 1 : 0;
@@ -57,7 +55,7 @@ class ReviewStep {
   std::pair<int, int> range() {
     const int first = wishes_.评论开始页, last = wishes_.评论结束页;
     if (!rules_.pages) return {first, last};
-    const int end = std::min(last, rules_.pages(work_));
+    const int end = std::min(last, work_.ask_shop(Kind::review, rules_.pages).value);
     return {std::max(std::min(first, end), 1), end};
   }
 
@@ -155,7 +153,8 @@ class ReviewStep {
       work_.save({file.address, folder_, name_of(file)});
       return;
     }
-    if (!answer.ok()) return work_.missed(answer, Lacking::holds, work_.at_work + file.name);
+    if (!answer.ok())
+      return work_.missed(answer, Lacking::holds, kind_title(work_.settings(), Kind::review) + file.name);
     const OwnFile picture{.kind = Kind::review, .url = file.address};
     if (answer.body.size() <= least_picture) {
       work_.files.note(picture);
@@ -179,6 +178,5 @@ class ReviewStep {
 void save_reviews(Work& work) {
   if (!work.site.reviews.page || !work.run.host.settings().options.review_pictures) return;
   work.begin_step("正在下载评论图……");
-  work.at_work = kind_title(work.settings(), Kind::review);
   if (work.going()) ReviewStep(work).run();
 }

@@ -5,17 +5,25 @@
 #include "toolkit/marks.h"
 #include "visit/own_files.h"
 
+Text kind_title(const Settings&, Kind);  // the name of its folder
+
+// What a hook of the shop gave.
+template <class Value>
+struct Given {
+  Value value{};
+  bool whole = true;  // false: it asked in vain for an answer
+};
+using ListedPictures = Given<std::vector<RemotePicture>>;
+
 struct Work : Item {
   Work(const Site& site, const ItemRun& run) : Item(site, run), site(site), run(run) {}
 
   const Site& site;
   const ItemRun& run;
   std::map<Text, Text, std::less<>> values{};
-  struct Asked {
-    Reading reading{};
-    bool told = false;  // that it didn't come
-  };
-  std::map<Text, Asked> answers{};  // by address and body
+  std::map<Text, Reading> answers{};  // by address and body
+  std::set<const Reading*> missed_answers{};
+  int asked_in_vain = 0;  // by the shop's hooks, so far
 
   Path item_folder{};
   bool beside_others = false;  // its files lie among those of other items
@@ -24,7 +32,6 @@ struct Work : Item {
   Text mark_title{};  // in the marks on pictures
 
   int position = 0;                                 // of the progress bar
-  Text at_work{};                                   // the kind, as its folder is called
   std::size_t listed = 0;                           // pictures of the kind at work
   std::int64_t serial = 1;                          // of numbered names
   std::map<Kind, int> kept{};                       // pictures so far
@@ -32,20 +39,28 @@ struct Work : Item {
   std::vector<SavedPicture> saved{};
   OwnFiles files{outcome, OwnFiles::Names::renewed};
   OwnFiles package{outcome, OwnFiles::Names::kept};  // the data package at hand, and the pictures beside it
-  std::optional<std::vector<RemotePicture>> main_pictures{};  // what the page lists, asked once
-  Text description_address{};                                 // what it names is completed against this
+  std::optional<ListedPictures> main_pictures{};     // what the page lists, asked once
+  Text description_address{};                        // what it names is completed against this
   Text local_description{}, remote_description{};
-  bool lacks_answer = false;    // for the pictures of the kind at work
   bool left_as_it_was = false;  // a kind of pictures, and with it what is told of the item elsewhere
   Text last_remark{};           // the last status of an item that lacks something
   View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
 
   MarkWords mark_words() const;
   void advance(int positions);
-  // An answer is missing that a later try may bring, and an earlier run had no fewer pictures.
-  bool leaves_as_it_was(Kind, std::size_t listed);
+  // Asks the shop for something of a kind, which is told as missing where an answer lacks.
+  template <class Hook, class... More>
+  auto ask_shop(Kind kind, Hook hook, const More&... more) {
+    const int before = asked_in_vain;
+    Given<decltype(hook(*this, more...))> given{hook(*this, more...)};
+    given.whole = asked_in_vain == before;
+    if (!given.whole) outcome.missing.push_back(kind_title(settings(), kind));
+    return given;
+  }
+  // True where an answer lacks that a later try may bring, and earlier runs had no fewer pictures.
+  bool leaves_as_it_was(Kind, std::size_t listed, bool whole);
   Path place(const Path& folder, View name) const;  // with a valid name
-  const std::vector<RemotePicture>& listed_main_pictures();
+  const ListedPictures& listed_main_pictures();
 };
 
 // One link from its start to its last status line, whatever happens in between.
@@ -64,6 +79,5 @@ Path open_package(Work&, const Path& wanted);
 void write_records(Work&);
 
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out
-Text kind_title(const Settings&, Kind);                   // the name of its folder
 Text picture_name(const Work&, const RemotePicture&, Kind, int number);  // without extension
 Text gallery_name(const Work&, const RemotePicture&, const Text& colour, int number);

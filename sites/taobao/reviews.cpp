@@ -137,7 +137,7 @@ std::vector<Review> newer_page(Item& item, int page) {
   while (reviews.empty() && end.empty() && item.going()) {
     const int place = page + static_cast<int>(number(passed));
     const Text& answer = ask_newer_list(item, place);
-    if (place > 1 && is_closed_way(answer)) item.missed({.status = 200});  // which gave the first ones
+    if (place > 1 && is_closed_way(answer)) item.lacks_for_now();  // which gave the first ones
     if (!is_answered(answer)) break;
     const std::vector<Text> list = json_items(json_value(answer, "rateList"));
     for (const Text& json : list) {
