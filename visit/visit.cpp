@@ -48,11 +48,6 @@ bool is_style_sheet(View text) {
 
 }  // namespace
 
-bool is_login_address(View address) {
-  const Text host = host_of(address), page = before(last_part(address), ".");
-  return is_login_host(host) || page == "login" || page == "signin";
-}
-
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
     if (mark == any_html) return is_html(answer) && !is_login(answer) && !is_alibaba_wall(answer);

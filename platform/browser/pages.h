@@ -48,9 +48,13 @@ struct PageProfile {
   }
 };
 
-// Whoever is led there has to sign in, whatever the page looks like.
-inline bool is_login_host(View host) {
-  return host.starts_with("login.") || host.starts_with("passport.");
+// Whoever is led there has to sign in, or to show that he is no robot, whatever the page looks like.
+inline bool is_login_address(View address) {
+  address = address.substr(0, address.find_first_of("?#"));
+  const auto holds = [&](View part) { return address.find(part) != View::npos; };
+  const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
+  return holds("//login.") || holds("//passport.") || name == "login" || name == "signin" ||
+         holds("/_____tmd_____/");
 }
 
 struct PageRequest {

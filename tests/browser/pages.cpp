@@ -279,17 +279,20 @@ TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
   Service::answer(std::move(page));
 }
 
-TEST(Pages, WhoeverIsLedToALoginHostSeesIt) {
-  shop().page("item.shop.com/7", "<script>location.href='https://login.shop.com/new'</script>");
-  shop().page("login.shop.com/new", "<p>Scan me");  // in words that nobody has met yet
-  Service service;
-  auto page =
-      service.ask("http://item.shop.com/7", {.ready = std::not_fn(holds("login-form")), .hint = "请登录"});
-  ASSERT_TRUE(wait_until(window_on_screen));
-  EXPECT_EQ(window_on_screen()->page().url().host(), QStringLiteral("login.shop.com"));
+TEST(Pages, WhoeverIsLedToALoginOrACheckSeesIt) {
   shop().page("item.shop.com/8", "<p>there");
-  window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
-  EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+  Service service;
+  for (const Text wall : {"login.shop.com/new", "mobile.shop.com/login.html?from=search.html",
+                          "item.shop.com/_____tmd_____/punish?x5secdata=1"}) {
+    shop().page("item.shop.com/7", "<script>location.href='https://" + wall + "'</script>");
+    shop().page(wall, "<p>Scan me");  // in words that nobody has met yet
+    auto page =
+        service.ask("http://item.shop.com/7", {.ready = std::not_fn(holds("login-form")), .hint = "请登录"});
+    ASSERT_TRUE(wait_until(window_on_screen)) << wall;
+    EXPECT_EQ(window_on_screen()->page().url().toString(), to_qstring("https://" + wall));
+    window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
+    EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+  }
 }
 
 TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
