@@ -250,17 +250,50 @@ TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
   EXPECT_TRUE(wait_until([] { return shop().requests_for("xn--sk-6kc.com/true") == 1; }));
 }
 
-TEST(Pages, KeepTheirAddressUntilAnotherPageShows) {
-  shop().page("fake.com/", "<p>登录<script>open('https://login.bank.com/slow')</script>");
-  shop().answer("login.bank.com/slow", {.body = "<p>there", .type = "text/html", .delay = 2s});
+TEST(Pages, AdvertsOpenOnlyWhatTheUserClicksAndNotAsThePageAroundThem) {
+  shop().answer("shop.com/",
+                {.body = "<body style='margin: 0'><iframe src=https://advert.com/ width=500 height=500>",
+                 .type = "text/html",
+                 .headers = {"Set-Cookie: own=1; Secure; SameSite=Strict",
+                             "Set-Cookie: user=7; Secure; SameSite=Lax"}});
+  shop().page("advert.com/",
+              "<body style='height: 400px' onclick=\"window.open('https://shop.com/slow')\">"
+              "<script>window.open('https://shop.com/account/delete')</script>");
+  shop().answer("shop.com/slow", {.body = "<p>there", .type = "text/html", .delay = 2s});
   Service service;
-  auto page = service.ask("http://fake.com/", {.ready = holds("never"), .visible = true});
-  ASSERT_TRUE(wait_until([] { return shop().requests_for("login.bank.com/slow") > 0; }));
+  service.pages.open_browser({}, "https://shop.com/");
   const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
-  EXPECT_EQ(address->text(), QStringLiteral("http://fake.com/"));
-  EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://login.bank.com/slow"); }));
+  const auto opens = [] {
+    QTest::mouseClick(window_on_screen()->windowHandle(), Qt::LeftButton, {}, QPoint(200, 200));
+    return wait_until([] { return shop().requests_for("shop.com/slow") > 0; }, 500ms);
+  };
+  EXPECT_TRUE(wait_until(opens));
+  EXPECT_EQ(sent_cookies("shop.com/slow"), std::set<Text>{"user=7"});
+  EXPECT_EQ(address->text(), QStringLiteral("https://shop.com/")) << "until the other page shows";
+  EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://shop.com/slow"); }));
+  EXPECT_EQ(shop().requests_for("shop.com/account/delete"), 0);
   window_on_screen()->close();
-  Service::answer(std::move(page));
+}
+
+TEST(Pages, AlwaysShowTheEndOfTheirHost) {
+  const Text host =
+      "login.shop.com." + Text(50, 'a') + "." + Text(50, 'b') + "." + Text(50, 'c') + ".evil.com";
+  shop().page(host + "/", "<input type=password>");
+  shop().page("evil.com/",
+              "<script>location = URL.createObjectURL(new Blob(['<input type=password>'],"
+              " {type: 'text/html'}))</script>");
+  Service service;
+  service.pages.open_browser({}, "http://" + host + "/?" + Text(200, 'd'));
+  auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
+  const QString shown = to_qstring("http://" + host);
+  EXPECT_TRUE(wait_until([&] { return address->text().startsWith(shown); }));
+  const auto letter_at = [&](int x) { return address->cursorPositionAt({x, address->height() / 2}); };
+  EXPECT_LE(letter_at(0), shown.size() - 8);
+  EXPECT_GE(letter_at(address->width()), shown.size());
+  service.pages.open_browser({}, "http://evil.com/");
+  EXPECT_TRUE(
+      wait_until([&] { return address->text().startsWith(QStringLiteral("blob:http://evil.com/")); }));
+  window_on_screen()->close();
 }
 
 TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
