@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <netdb.h>
+#include <unistd.h>
 
 #include <QApplication>
 #include <QDialog>
@@ -165,6 +167,25 @@ TEST(Pages, LeadNowhereInTheUsersNetworkUnlessTheyLieThere) {
   EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 0);
   Service::answer(service.ask("http://192.168.1.2/"));
   EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 1);
+}
+
+// Its name leads to this machine, as one of a stranger's may.
+TEST(Pages, LeadNowhereInTheUsersNetworkByNameUnlessHeNamesIt) {
+  char name[256] = "";
+  ::gethostname(name, sizeof name - 1);
+  addrinfo* found = nullptr;
+  if (::getaddrinfo(name, nullptr, nullptr, &found) != 0) GTEST_SKIP() << "nothing knows this machine's name";
+  ::freeaddrinfo(found);
+  const Text router = "http://" + Text(name);
+  shop().page("far.com/frame", "<iframe src=" + router + "/frame></iframe><img src=/frame.jpg>");
+  shop().page("far.com/whole", "<form method=post action=" + router +
+                                   "/whole></form><script>document.forms[0].submit()</script>");
+  Service service;
+  Service::answer(service.ask("http://far.com/frame"));
+  EXPECT_TRUE(wait_until([] { return shop().requests_for("far.com/frame.jpg") == 1; }));
+  Service::answer(service.ask("http://far.com/whole"));
+  for (const Text path : {"/frame", "/whole"}) EXPECT_EQ(shop().requests_for(router + path), 0) << path;
+  EXPECT_EQ(Service::answer(service.ask(router + "/frame")).end, End::ready);
 }
 
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
