@@ -490,11 +490,17 @@ TEST(Pages, ListsAreReadToTheirEndAndTurned) {
   Service::answer(service.ask("http://other.shop.com/"));  // another window's work
   EXPECT_EQ(skus(page(2).source), (std::vector<Text>{"999", "201", "251", "202", "252"}));
   EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 1);
-  EXPECT_EQ(skus(page(2).source).at(1), "201") << "asked again, it begins anew";
-  EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 2);
   EXPECT_EQ(skus(page(3).source).at(1), "301");
   EXPECT_EQ(page(4).end, End::no_such_page);
   EXPECT_FALSE(window_on_screen());
+
+  const Text login = "https://passport.shop.com/new/login.aspx?ReturnUrl=x";
+  shop().page(login, "<p>登录");
+  shop().once("search.shop.com/s", {.status = 302, .headers = {"Location: " + login}});
+  auto second = service.ask(address, list, {}, 2);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  window_on_screen()->page().runJavaScript(QStringLiteral("location.href = '%1'").arg(to_qstring(address)));
+  EXPECT_EQ(skus(Service::answer(std::move(second)).source).at(1), "201") << "asked again, it begins anew";
 }
 
 TEST(Pages, TellWhatTheirScriptsHeld) {
