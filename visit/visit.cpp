@@ -113,7 +113,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
       reading.text = std::move(page);
       break;
     }
-    if (!answer.ok() && !answer.try_later()) break;
+    if (answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later())) break;
     const bool passes_over = settings_.store.batch.passes_over_checks;
     if (gate.show && !passes_over && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
@@ -247,6 +247,8 @@ Answer fetch_file(Http& http, std::stop_token stop, const Request& request, cons
   switch (answer.end) {
     case Answer::End::stopped:
     case Answer::End::refused:
+    case Answer::End::untrusted:
+    case Answer::End::nowhere:
     case Answer::End::disk_full:
       return answer;
     case Answer::End::no_media:

@@ -74,7 +74,7 @@ void fetch_page(Work& work) {
       work.not_found = "商品已下架，链接已保留！";
       return;
     }
-    if (answer.gone()) break;
+    if (answer.gone() || answer.end == Answer::End::untrusted) break;
     if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
   if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())

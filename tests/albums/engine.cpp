@@ -209,6 +209,27 @@ TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {
   EXPECT_EQ(files(), std::set<std::string>{"B/01.jpg"});
 }
 
+TEST_F(AlbumEngine, WaitsForTheNetwork) {
+  struct Outage : Http {  // from the third request on, for some time
+    explicit Outage(std::shared_ptr<Http> http) : http(std::move(http)) {}
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      const int number = ++asked;
+      return number > 2 && number < 30 ? Answer{.end = Answer::End::broken} : http->send(request, stop, into);
+    }
+    CookieJar& cookies() override { return http->cookies(); }
+    std::shared_ptr<Http> http;
+    std::atomic<int> asked = 0;
+  };
+  for (const Text name : {"1", "2", "3"}) {
+    add({.title = name, .count = "2", .url = "http://a.com/" + name});
+    shop.page("a.com/" + name, "/" + name + "1.jpg\n/" + name + "2.jpg");
+  }
+  world.http = std::make_shared<Outage>(world.http);
+  EXPECT_FALSE(download().try_again);
+  EXPECT_EQ(files().size(), 6u);
+  EXPECT_EQ(world.status_lines.back(), "已下载完成！");
+}
+
 TEST_F(AlbumEngine, PicturesOfAFolderThatWasMovedAwayAreMissing) {
   add({.title = "A", .count = "9", .url = "http://a.com/1"});
   shop.page("a.com/1", "/1.jpg\n/2.jpg\n/3.jpg\n/4.jpg\n/5.jpg\n/6.jpg\n/7.jpg\n/8.jpg\n/9.jpg");

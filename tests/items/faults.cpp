@@ -368,6 +368,25 @@ TEST(Faults, AServerThatNeverAnswersIsNotAskedForEveryPicture) {
             20);
 }
 
+TEST(Faults, APictureWhoseHostIsNoMoreHoldsNoLink) {
+  struct NameServer : Http {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      const bool is_no_more = contains(request.url, "/2.jpg");
+      return is_no_more ? Answer{.end = Answer::End::nowhere, .media = true}
+                        : http->send(request, stop, into);
+    }
+    CookieJar& cookies() override { return http->cookies(); }
+    const std::unique_ptr<Http> http = make_http();
+  };
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  ItemWorld world;
+  world.http = std::make_shared<NameServer>();
+  const Outcome outcome = world.run(test_site(), link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 1);
+}
+
 TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
   for (const Text& name : {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"),
                            Text("con"), Text(".")}) {
