@@ -114,8 +114,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
       break;
     }
     if (answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later())) break;
-    const bool passes_over = settings_.store.batch.passes_over_checks;
-    if (gate.show && !passes_over && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
+    if (gate.show && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
       PageRequest shown_page = gate.show(page);
       shown_page.address =

@@ -26,8 +26,7 @@ bool show_page(Work& work) {
 // True when he closed the window: he may have passed all the same.
 bool show_wall(Work& work) {
   work.not_found = behind_wall;
-  if (!work.kept_out() && !work.settings().store.batch.passes_over_checks)
-    return !show_page(work) && work.kept_out();
+  if (!work.kept_out()) return !show_page(work) && work.kept_out();
   work.page.clear();
   return false;
 }
@@ -71,7 +70,8 @@ void fetch_page(Work& work) {
     const bool says_so = i > 0 && contains_any(work.page, {"商品已下架", "商品不存在"});
     if (says_so || (answer.gone() && request.url == work.link)) {
       work.page.clear();
-      work.not_found = "商品已下架，链接已保留！";
+      work.not_found =
+          says_so ? "商品已下架，链接已保留！" : "商品页不存在，可能已下架或链接有误，链接已保留！";
       return;
     }
     if (answer.gone() || answer.end == Answer::End::untrusted) break;
@@ -94,7 +94,7 @@ void read_page(Work& work) {
 void write_shortcut(Work& work) {
   if (!work.site.shortcut || !work.settings().store.records.title_and_link) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(work) : work.title);
-  work.write(work.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
+  work.write(work.folder(), safe_name(name, name_without_title(work.names)) + ".url",
              internet_shortcut(http_form(work.link)));
 }
 
