@@ -244,7 +244,9 @@ void localize_mobile_description(Row& row) {
   std::vector<Change> changes;
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const View told = source.in(column);
-    const Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    // A stranger's package may call a program "x.jpg.exe".
+    if (const Text ending = picture_extension_from_url(name); !name.ends_with(ending)) name += ending;
     const Text address = complete_address("http://", told);
     // Of the files on this computer a package may name pictures only, whatever a link calls them.
     std::error_code error;
