@@ -31,7 +31,7 @@ struct PageProfile {
   std::function<bool(View page)> ready{};  // null: loaded is enough
   // A login or a check: the window is shown until it is passed. Null: every page that isn't ready.
   std::function<bool(View page)> needs_user{};
-  Text hint{};              // caption of the window; without one the user is never asked
+  Text hint{};  // caption of that window. Without one no window opens: what needs the user is unreachable
   bool visible = false;     // shown from the start
   bool for_phones = false;  // asked for as a phone would
   bool scrolls = false;     // read down to its end first, for lists that fill while they are read
