@@ -225,8 +225,7 @@ Text last_word(const Work& work) {
 // The user may have moved the folder away: what came later lies in a new one.
 void look_for_lost_files(Work& work) {
   const auto lost = std::ranges::count_if(work.saved, [](const SavedPicture& picture) {
-    std::error_code ignored;
-    return !picture.file.empty() && !std::filesystem::exists(picture.file, ignored);
+    return !picture.file.empty() && !file_exists(picture.file);
   });
   work.outcome.failed += static_cast<int>(lost);
   work.outcome.try_again |= lost > 0;
@@ -265,8 +264,7 @@ void Work::advance(int positions) {
 }
 
 bool Work::leaves_as_it_was(Kind kind, std::size_t listed, bool whole) {
-  const bool leaves =
-      !whole && outcome.try_again && files.has_earlier_run() && listed <= files.earlier_count(kind);
+  const bool leaves = !whole && outcome.try_again && files.had_no_fewer(kind, listed);
   left_as_it_was |= leaves;
   return leaves;
 }

@@ -196,6 +196,14 @@ TEST_F(AlbumEngine, TheUsersOwnPicturesStay) {
   download();
   for (const char* name : {"01.jpg", "a.jpg"}) EXPECT_EQ(read_file(folder / name), "the user's");
   EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/a.jpg", "A/a_2.jpg"}));
+
+  // He puts one where the next of the same page will belong.
+  shop.page("a.com/1", "/3.jpg\n/4.jpg b");
+  world.order.albums[0].count = "4";
+  world.on_counter = [&] { write_file(folder / "b.jpg", "the user's"); };
+  download();
+  EXPECT_EQ(read_file(folder / "b.jpg"), "the user's");
+  EXPECT_TRUE(files().contains("A/b_2.jpg"));
 }
 
 TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {

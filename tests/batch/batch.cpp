@@ -309,7 +309,7 @@ TEST_F(BatchTest, FullDiskStopsTheBatch) {
 }
 
 TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
-  make_folders(folder / "data" / "folders.txt");  // can't be written, as on a full disk
+  write_file(folder / "data" / "items", "");  // where notes belong: none can be written, as on a full disk
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
   ASSERT_EQ(files().size(), 1u);
