@@ -54,7 +54,7 @@ inline bool is_login_address(View address) {
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
   const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
   return holds("//login.") || holds("//passport.") || name == "login" || name == "signin" ||
-         holds("/_____tmd_____/");
+         holds("/_____tmd_____/") || holds("/risk_handler/");
 }
 
 struct PageRequest {
