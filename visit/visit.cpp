@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/socket.h"
+#include "toolkit/film.h"
 #include "toolkit/picture.h"
 #include "visit/alibaba.h"
 
@@ -46,6 +47,14 @@ bool is_style_sheet(View text) {
   return begin != View::npos && View("{[<").find(text[begin]) == View::npos && contains(text, "{");
 }
 
+// Half a page: it broke off where only the server's hanging up tells that this is all.
+bool lacks_end(const Answer& answer) {
+  if (answer.sure_end || !answer.ok()) return false;
+  const Text page = trim(page_bytes_to_text(answer.body, answer.type));
+  return (begins_with(page, "<html") || begins_with(page, "<!doctype")) &&
+         !contains(page, "</html", Case::any);
+}
+
 }  // namespace
 
 bool holds(View answer, const Marks& marks) {
@@ -82,7 +91,10 @@ Answer Visit::send(Request request) {
   // Who names a link wants to read the pages of its host.
   request.url.is_own = is_own || (!request.login_hosts && host_of(request.url) == host_of(link));
   request = named_by_page(std::move(request));
-  if (!request.way) return http_.send(request, run_.stop, nullptr);
+  if (!request.way) {
+    const Answer answer = http_.send(request, run_.stop, nullptr);
+    return lacks_end(answer) ? http_.send(request, run_.stop, nullptr) : answer;  // some never have one
+  }
   request.headers.push_back("Referer: " + page_address);
   return request.way(http_, request, run_.stop);
 }
@@ -228,6 +240,10 @@ namespace {
 Answer fetch_once(Http& http, const std::stop_token& stop, const Request& request, const Path* into) {
   const bool direct = into && !names_picture(to_text(into->filename()));
   Answer answer = http.send(request, stop, direct ? into : nullptr);
+  if (direct && answer.ok() && !answer.sure_end && film_broken_off(*into)) {
+    answer.end = Answer::End::broken;
+    remove_file(*into);
+  }
   if (direct || !answer.ok()) return answer;
   if (!answer.sure_end && broken_off(answer.body)) answer.end = Answer::End::broken;
   if (!into || !answer.ok()) return answer;
