@@ -83,6 +83,20 @@ constexpr Form forms[] = {
     {"", "www.amazon.*/dp/#"},
     {"", "www.amazon.*/gp/product/#"},
     {"", "www.amazon.*/gp/aw/d/#"},
+    {"", "www.alibaba.com/product-detail/*_#"},
+    {"", "www.dhgate.com/product/*/#"},
+    {"", "*.etsy.com/*listing/#"},
+    {"", "*.lazada.*-i#"},
+    {"", "shop.mogujie.com/detail/#"},
+    {"", "www.vmall.com/product/#"},
+    {"", "www.xiaomiyoupin.com/detail?gid=#"},
+    {"", "you.163.com/item/detail?id=#"},
+    {"", "item.gome.com.cn/#-#"},
+    {"", "www.ule.com/item/#"},
+    {"", "*.17qcc.com/item/#"},
+    {"", "*.17zwd.com/item.htm?GID=#"},
+    {"", "www.wsy.com/item.htm?id=#"},
+    {"", "www.ymatou.com/product/#"},
     {"", "shopee.*/product/#/#"},
     {"", "shopee.*-i.#.#"},
 };
@@ -113,6 +127,7 @@ std::vector<Text> numbers_in(View link, View form) {
       if (numbers.back().empty()) return {};
     }
     const View words = wanted.substr(0, wanted.find_first_of("#*"));
+    if (anywhere && path.find(words) == View::npos) return {};  // most links end here
     const std::size_t at = !anywhere ? 0 : words.empty() ? path.size() : find_last(path, words);
     if (at == View::npos || !begins_with(path.substr(at), words)) return {};
     path.remove_prefix(at + words.size());
@@ -135,20 +150,17 @@ View without_scheme(View link) {
 }
 
 Item item_at(View link) {
+  link = without_scheme(link);
   for (const Form& form : forms)
-    if (auto numbers = numbers_in(without_scheme(link), form.link); !numbers.empty())
-      return {&form, std::move(numbers)};
+    if (auto numbers = numbers_in(link, form.link); !numbers.empty()) return {&form, std::move(numbers)};
   return {};
 }
 
-}  // namespace
-
-Text plain_link(View link) {
-  const auto [form, numbers] = item_at(link);
-  if (!form || form->computer.empty()) return Text(link);
+Text computer_form(const Item& item, View link) {
+  if (!item.form || item.form->computer.empty()) return Text(link);
   Text result(link.substr(0, link.size() - without_scheme(link).size()));
-  auto number = numbers.begin();
-  for (const char c : form->computer) {
+  auto number = item.numbers.begin();
+  for (const char c : item.form->computer) {
     if (c == '#')
       result += *number++;
     else if (c == '*')
@@ -159,9 +171,15 @@ Text plain_link(View link) {
   return result;
 }
 
+}  // namespace
+
+Text plain_link(View link) {
+  return computer_form(item_at(link), link);
+}
+
 Text computer_link(View link) {
-  const Form* form = item_at(link).form;
-  return form && form->link != form->computer ? plain_link(link) : Text(link);
+  const Item item = item_at(link);
+  return item.form && item.form->link == item.form->computer ? Text(link) : computer_form(item, link);
 }
 
 bool is_item_link(View link) {
@@ -169,10 +187,11 @@ bool is_item_link(View link) {
 }
 
 Text item_name(View link) {
-  const Text whole = computer_link(link);
-  const auto [form, numbers] = item_at(whole);
-  if (!form) return http_form(link);
-  Text name = form->shop.empty() ? host_of("//" + Text(without_scheme(whole))) : Text(form->shop);
-  for (const Text& number : numbers) name += (&number == &numbers[0] ? ":" : "/") + number;
+  const Item item = item_at(link);
+  if (!item.form) return http_form(link);
+  const Text plain = computer_form(item, link);
+  if (item.form->link != item.form->computer && plain != link) return item_name(plain);
+  Text name = item.form->shop.empty() ? host_of("//" + Text(without_scheme(link))) : Text(item.form->shop);
+  for (const Text& number : item.numbers) name += (&number == &item.numbers[0] ? ":" : "/") + number;
   return name;
 }

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "toolkit/digest.h"
-#include "toolkit/links.h"
+#include "toolkit/item_links.h"
 
 namespace fs = std::filesystem;
 
@@ -16,7 +16,7 @@ constexpr std::size_t most_lines = 200'000;
 
 bool is_free(const Path& place) {
   std::error_code ignored;
-  return !file_exists(place) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
+  return !fs::exists(place, ignored) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
 }
 
 // "Dress" stands in the way of "DRESS", too: the folders may be copied to a disk that takes them for one.
@@ -33,7 +33,7 @@ Path as_on_disk(Path parent, const Path& below) {
   if (below.empty() || *below.begin() == "." || *below.begin() == "..") return {};
   for (const Path& name : below) {
     std::error_code ignored;
-    Path found = file_exists(parent / name) ? parent / name : Path{};
+    Path found = fs::exists(parent / name, ignored) ? parent / name : Path{};
     if (found.empty())
       for (const auto& entry : fs::directory_iterator(parent, ignored))
         if (compare_form(entry.path().filename()) == name.native()) found = entry;
@@ -89,19 +89,19 @@ FolderBook::Owners& FolderBook::owners() {
   return *owners_;
 }
 
+bool FolderBook::take(const Path& place, View link) {
+  const std::lock_guard lock(mutex_);
+  return try_to_take(place, link);
+}
+
 bool FolderBook::try_to_take(const Path& place, View link) {
   const Bytes path = compare_form(place);
-  const Text owner = http_form(link);
+  const Text owner = item_name(link);
   const auto known = owners().find(path);
   writable_ = true;  // what is known needs no new entry
   if (known != owners().end() && known->second == owner) return true;
-  if (known != owners().end() && !is_free_in_any_case(place)) return false;
-  // Who makes the folder has it: somebody else may save there, too.
-  std::error_code error;
-  make_folders(place.parent_path());
-  if (!fs::create_directory(place, error) && file_exists(place)) return false;
+  if (known == owners().end() ? !is_free(place) : !is_free_in_any_case(place)) return false;
   write_down(path, owner);
-  if (!writable_) fs::remove(place, error);
   return true;
 }
 
@@ -113,6 +113,14 @@ Path FolderBook::notes_of(const Bytes& path) const {
   return file_.parent_path() / "items" / md5(path);
 }
 
+std::vector<Path> FolderBook::notes_since(fs::file_time_type time) const {
+  std::vector<Path> found;
+  std::error_code error;
+  for (const auto& notes : fs::directory_iterator(file_.parent_path() / "items", error))
+    if (notes.last_write_time(error) >= time) found.push_back(notes.path());
+  return found;
+}
+
 void FolderBook::write_down(const Bytes& path, const Text& owner) {
   writable_ = append_file(file_, owner + "\t" + path + "\n");
   if (!writable_) return;
@@ -122,7 +130,7 @@ void FolderBook::write_down(const Bytes& path, const Text& owner) {
 
 std::vector<Path> FolderBook::all_below(const Path& parent, View link) {
   const std::lock_guard lock(mutex_);
-  const Text owner = http_form(link);
+  const Text owner = item_name(link);
   owners();
   const auto [begin, end] = by_link_.equal_range(std::hash<Text>()(owner));
   std::set<Path> own;
@@ -148,7 +156,7 @@ Path FolderBook::on_full_disk(const Path& save_folder) const {
 Path FolderBook::claim(const Path& wanted, View link) {
   const std::lock_guard lock(mutex_);
   // Its own comes first, also when the folder in front of it is gone.
-  const Text owner = http_form(link);
+  const Text owner = item_name(link);
   for (int number = 1;; ++number) {
     const Path place = numbered(wanted, number);
     const auto known = owners().find(compare_form(place));

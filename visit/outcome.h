@@ -10,8 +10,9 @@ struct Outcome {
   int new_files = 0;
   int failed = 0;               // files that did not come …
   std::vector<Text> missing{};  // … and what the user knows them by
-  int left_undone = 0;     // pictures without the marks or the width that were asked: too large, or damaged
-  bool disk_full = false;  // stops the batch
-  int pauses = 1;          // as many of the user's pauses before the next link
+  int left_undone = 0;       // pictures without the marks or the width that were asked: too large, or damaged
+  bool disk_full = false;    // stops the batch …
+  bool disk_failed = false;  // … as does this: the disk has lost what it had taken
+  int pauses = 1;            // as many of the user's pauses before the next link
   bool finished() const { return page_found && !try_again && !disk_full; }
 };

@@ -39,7 +39,8 @@ class OwnFiles {
   OwnFile* find_copy(Kind, View came, bool also_found = false);
   OwnFile* at(const Path& place);  // the program's own file that lies there
 
-  // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards.
+  // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards. Its note tells
+  // their digest as `came`.
   struct Content {
     View bytes{};
     Path finished{};
@@ -55,8 +56,8 @@ class OwnFiles {
   bool note(OwnFile);                         // what has no file. false: it can't be written down
 
   bool still_hold(View text) const;  // all files that a text names are where they were
-  // Earlier runs knew as many pictures of a kind, and the user hasn't moved them away.
-  bool had_no_fewer(PictureKind, std::size_t listed) const;
+  bool has_earlier_run() const { return earlier_ > 0; }
+  std::size_t earlier_count(PictureKind) const;  // of the addresses that earlier runs knew
 
  private:
   // With the digest of what lies there; of what was left out its address.
@@ -64,6 +65,7 @@ class OwnFiles {
   static Place place_of(const OwnFile&);
   void enter(OwnFile);
   bool is_there(const OwnFile&);
+  OwnFile* latest(Kind, View url, bool also_found);  // also one that the disk may have lost
   void set_place(OwnFile&, const Path&);
   bool change_names(OwnFile&, OwnFile&);
   bool move(OwnFile&, const Path& place);
@@ -81,3 +83,6 @@ class OwnFiles {
   // The names that this run has given, as Windows compares them, each with the latest number behind it.
   std::unordered_map<Bytes, int> given_{};
 };
+
+// The disk may have lost what is noted there so far: the next run saves all of it anew.
+void distrust_notes(const Path& notes);

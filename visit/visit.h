@@ -40,6 +40,7 @@ using Marks = std::vector<Text>;
 inline const Text any_html = "\1html";
 inline const Text any_style_sheet = "\1css";
 bool holds(View answer, const Marks&);
+bool is_login_address(View);         // a request may be led there
 bool asks_for_login(const Answer&);  // or for a password: for answers without their mark
 // For readers that look closer: whether an answer is what was asked for.
 using AnswerTest = std::function<bool(View answer)>;

@@ -5,7 +5,7 @@
 #include "toolkit/clock.h"
 #include "visit/alibaba.h"
 #include "visit/batch_tables.h"
-#include "visit/own_files.h"
+#include "visit/disk_check.h"
 #include "visit/visit.h"
 
 // A row of the window's list.
@@ -149,7 +149,6 @@ class AlbumRun : public Visit {
   Text link_of(const Album&) const;
   void begin(const Album&);
   void look_for_lost_files();
-  void leave_folder();
   void end(const Album&);
   void remove_line(const Album&);
   File file_for(const Shot&);
@@ -193,7 +192,8 @@ class AlbumRun : public Visit {
   int failures_ = 0;              // of the latest pages, in a row
   std::set<Text> addresses_;
   std::map<Text, Path> files_;  // that lie there now, by their addresses
-  bool brought_new_ = true;     // the latest page
+  std::optional<DiskCheck> disk_;
+  bool brought_new_ = true;  // the latest page
 };
 
 // What the user reads on the way.

@@ -86,29 +86,26 @@ void AlbumRun::begin(const Album& album) {
   brought_new_ = true;
   addresses_.clear();
   files_.clear();
+  disk_.emplace(job_.folders, settings().options.save_folder);
   progress(0);
   change_row(album, "state", site_.words.running);
 }
 
 // The user may have moved the folder away: what came later lies in a new one.
 void AlbumRun::look_for_lost_files() {
-  const auto is_lost = [](const auto& file) { return !file_exists(file.second); };
-  const auto lost = static_cast<int>(std::ranges::count_if(files_, is_lost));
+  const auto lost = static_cast<int>(std::ranges::count_if(files_, [](const auto& file) {
+    std::error_code ignored;
+    return !std::filesystem::exists(file.second, ignored);
+  }));
   missing_ += lost;
   outcome.failed += lost;
   outcome.try_again |= lost > 0;
 }
 
-// One that got no picture leaves no empty folder.
-void AlbumRun::leave_folder() {
-  std::error_code not_empty;
-  std::filesystem::remove(folder_, not_empty);
-}
-
 void AlbumRun::end(const Album& album) {
   look_for_lost_files();
-  leave_folder();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
+  if (flaw_.empty() && !outcome.try_again) disk_->end(outcome);
   const bool empty = pictures_ + videos_ == 0;
   const bool shows_none = empty && count_ > 0 && listed_ == 0;
   if (flaw_.empty() && (outcome.try_again || outcome.disk_full || shows_none)) flaw_ = incomplete;
@@ -141,8 +138,11 @@ Text AlbumRun::remarks() const {
     text += std::to_string(albums.size()) + "个相册" + flaw + "（" + first_of(albums) + "）" +
             (flaw == incomplete ? "，再次下载可以补全。" : "。");
   if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印。";
-  if (outcome.disk_full)
-    text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(settings().options.save_folder)) + "。";
+  const Path& save_folder = settings().options.save_folder;
+  if (outcome.disk_failed)
+    text += "磁盘出错，刚才保存的文件可能已丢失：" + to_text(save_folder) + "。";
+  else if (outcome.disk_full)
+    text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(save_folder)) + "。";
   text += remark_;
   if (text.empty() && !found_any_ && !stop_asked()) text = "没有找到图片。";
   return text.empty() ? text : " " + text;
@@ -165,9 +165,7 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder.empty();
   change_row(album, "folder", path_in_text(folder));
-  if (folder_ == folder) return;
-  leave_folder();
-  folder_ = folder;
+  if (std::exchange(folder_, folder) == folder) return;
   addresses_.clear();
   remove_temporary_files_in(folder_);
   own_.open(job_.folders.notes(folder_), folder_);

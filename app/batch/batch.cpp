@@ -11,6 +11,7 @@
 #include "toolkit/marks.h"
 #include "toolkit/names.h"
 #include "toolkit/records.h"
+#include "visit/disk_check.h"
 #include "visit/shared_links.h"
 
 namespace {
@@ -45,23 +46,16 @@ Text plainest_name(View name) {
   return title_to_file_name(plain);
 }
 
-// Where the batch saves; or why it can't.
-struct BatchFolder {
-  Text problem{}, name{};
-};
-
-BatchFolder make_batch_folder(const Settings& settings, int links) {
-  const Path& save_folder = settings.options.save_folder;
-  if (!can_write_in(save_folder)) return {"保存位置无法写入，请更换保存位置！"};
-  if (Text problem = missing_logo(settings.watermark); !problem.empty()) return {problem};
-  remove_temporary_files_in(save_folder);
-  if (settings.store.batch.no_dated_folder) return {};
-  const Text name = time_stamp("%Y%m%d_%H%M%S") + "共下图" + std::to_string(links) + "个地址";
-  if (make_folders(save_folder / to_path(name))) return {.name = name};
-  return {"文件夹：《" + name + "》无法创建，请更换保存位置！"};
-}
-
 }  // namespace
+
+// What there is to do, and where.
+struct Batch::Plan {
+  Text problem{};  // why nothing can be done
+  Text list{};     // "": all its links are known
+  std::unordered_set<Text> known_items{};
+  int known = 0;  // links that were left out
+  Text subfolder{};
+};
 
 // What a worker shows reaches the window in the order in which it was shown.
 class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> {
@@ -110,7 +104,6 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
 Batch::Batch(World world)
     : world_(std::move(world)),
       host_(std::make_shared<Host>(world_)),
-      network_(world_.http, world_.pages, *host_),
       history_(world_.data_folder / to_path("历史下图.txt")),
       folders_(world_.data_folder / "folders.txt") {}
 
@@ -143,61 +136,75 @@ void Batch::work(std::function<Then()> task) {
 
 // ---- the way through the list
 
-void Batch::start(View list) {
+void Batch::start(const Text& list) {
   if (state_ != BatchState::idle) return;
   const Settings settings = host_->settings();
-  Text pending = tidy_list(list);
+  const Text pending = tidy_list(list);
   if (!wants_pictures(settings.options))
     return world_.window.message("您还未选择要下载的是主图、细节图、属性图、评论图或其他图片呢！？");
   if (!contains(pending, ".")) return world_.window.message("宝贝链接还未输入！");
 
+  run_ = {};
   known_ = with_gaps_ = left_undone_ = 0;
   failed_.clear();
   albums_.clear();
   latest_problem_.clear();
   users_.clear();
-  known_items_.clear();
-  if (settings.store.batch.skips_history) {
-    known_items_ = history_.items();
-    pending = without_links(pending, [&](const Text& link) {
-      const bool known = is_known(link);
-      known_ += known;
-      return known;
-    });
-    if (std::ranges::all_of(lines(pending), is_subfolder_line))
-      return world_.window.status("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
-  }
-
-  run_ = {};
-  run_.list_lines = lines(pending);
-  run_.list_total = static_cast<int>(run_.list_lines.size());
-  std::vector<Text> links;
-  for (const Text& line : run_.list_lines) links.push_back(item_address(line));
-  network_.begin(links);
-  run_.list_skipped = static_cast<int>(std::ranges::count_if(run_.list_lines, is_subfolder_line));
   stop_ = {};
   set_state(BatchState::running);
-  const Text changed = run_.list_lines == lines(list) ? Text() : pending;
-  in_turn([this, settings, changed, links = run_.list_total - run_.list_skipped, pause = ++pause_] {
-    const BatchFolder folder = make_batch_folder(settings, links);
-    host_->post([=, this] {
+  in_turn([=, this, pause = ++pause_] {
+    host_->post([=, this, plan = plan(pending, settings)] {
       if (pause != pause_) return;  // the user stopped while a slow disk was asked
-      if (!folder.problem.empty()) {
-        set_state(BatchState::idle);
-        return world_.window.message(folder.problem);
-      }
-      if (!changed.empty()) world_.window.list(changed);
-      begin(settings, folder.name);
+      begin(plan, settings);
+      if (state_ == BatchState::running && run_.list_lines != lines(list)) world_.window.list(plan.list);
     });
   });
 }
 
-void Batch::begin(const Settings& settings, const Text& subfolder) {
-  run_.batch_subfolder = subfolder;
-  if (subfolder.empty())
+void Batch::leave_out_known(Plan& plan) const {
+  plan.known_items = history_.items();
+  plan.list = without_links(plan.list, [&](const Text& link) {
+    const bool known = plan.known_items.contains(item_name(item_address(link)));
+    plan.known += known;
+    return known;
+  });
+  if (plan.known > 0 && std::ranges::all_of(lines(plan.list), is_subfolder_line)) plan.list.clear();
+}
+
+Batch::Plan Batch::plan(const Text& list, const Settings& settings) const {
+  Plan plan{.list = list};
+  const Path& save_folder = settings.options.save_folder;
+  const bool can_write = can_write_in(save_folder);
+  plan.problem = can_write ? missing_logo(settings.watermark) : "保存位置无法写入，请更换保存位置！";
+  if (!plan.problem.empty()) return plan;
+  if (settings.store.batch.skips_history) leave_out_known(plan);
+  remove_temporary_files_in(save_folder);
+  if (plan.list.empty() || settings.store.batch.no_dated_folder) return plan;
+  const auto links = std::ranges::count_if(lines(plan.list), std::not_fn(is_subfolder_line));
+  plan.subfolder = time_stamp("%Y%m%d_%H%M%S") + "共下图" + std::to_string(links) + "个地址";
+  if (!make_folders(save_folder / to_path(plan.subfolder)))
+    plan.problem = "文件夹：《" + plan.subfolder + "》无法创建，请更换保存位置！";
+  return plan;
+}
+
+void Batch::begin(const Plan& plan, const Settings& settings) {
+  if (!plan.problem.empty() || plan.list.empty()) {
+    set_state(BatchState::idle);
+    return plan.problem.empty()
+               ? world_.window.status(
+                     "这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。")
+               : world_.window.message(plan.problem);
+  }
+  known_ = plan.known;
+  known_items_ = plan.known_items;
+  run_.list_lines = lines(plan.list);
+  run_.list_total = static_cast<int>(run_.list_lines.size());
+  run_.list_skipped = static_cast<int>(std::ranges::count_if(run_.list_lines, is_subfolder_line));
+  run_.batch_subfolder = plan.subfolder;
+  if (plan.subfolder.empty())
     run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
   else
-    world_.window.status("文件夹：《" + subfolder + "》已创建成功！");
+    world_.window.status("文件夹：《" + plan.subfolder + "》已创建成功！");
   problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
   tables_ = std::make_unique<BatchTables>();
   go_on(settings.options.pause);
@@ -246,7 +253,9 @@ void Batch::begin_link(const Text& line) {
   work([this, line, stop = stop_.get_token()] {
     if (job_for(line, false).route.album) return leave_album(line);
     Text link = line;
-    const Outcome outcome = try_item(link, stop);
+    Outcome outcome;
+    do outcome = try_item(link, stop);
+    while (!outcome.finished() && waited_for_network(stop));
     return item_ended(outcome, line, link, stop.stop_requested());
   });
 }
@@ -265,15 +274,17 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     const BatchBehaviourSettings options = host_->settings().store.batch;
     if (options.frees_memory) release_memory();
     if (!options.keeps_cookies) world_.pages.forget();
-    const Text number = "（" + run_.link_number_text + "）";
-    network_.begin_link(number);
+    network_.begin_anew();
     if (!follow(link, stop)) return {};
     if (is_known(link)) return {.page_found = true};
     const Job job = job_for(link, options.old_aliexpress_mode);
     run_.current_link = job.link;
-    HelpfulUser& user = users_.try_emplace(&job.route, network_).first->second;
-    const Outcome outcome = job.worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
-    if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());
+    HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
+    const DiskCheck disk(folders_, host_->settings().options.save_folder);
+    Outcome outcome = job.worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
+    if (outcome.finished()) disk.end(outcome);
+    if (outcome.disk_failed)
+      host_->status("（" + run_.link_number_text + "）磁盘出错，刚才保存的文件可能已丢失！");
     return outcome;
   } catch (...) {
     host_->status("（" + run_.link_number_text + "）下载时出错了！");
@@ -295,6 +306,19 @@ bool Batch::follow(Text& link, const std::stop_token& stop) {
   return shared.problem.empty();
 }
 
+// While nothing at all answers, the next links would only fail, too.
+bool Batch::waited_for_network(const std::stop_token& stop) {
+  bool waited = false;
+  for (; network_.is_away(stop) && !stop.stop_requested(); waited = true) {
+    host_->status("（" + run_.link_number_text + "）网络断开了，正在等待，恢复后会自动继续……");
+    host_->progress(0);
+    host_->pause(std::chrono::seconds(2), stop);
+  }
+  if (waited) tables_ = std::make_unique<BatchTables>();  // the link's new rows take the place of its others
+  return waited && !stop.stop_requested();
+}
+
+// Whatever is written down about it comes first: the window then lets the line go.
 Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Text& link, bool stopped) {
   const Settings settings = host_->settings();
   const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
@@ -312,11 +336,14 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
   known_ += known;
   ++run_.items_done;
   const bool leaves = outcome.finished() && (settings.options.remove_finished_links || known);
-  const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
+  const Path& save_folder = settings.options.save_folder;
+  const Path full = outcome.disk_failed ? save_folder
+                    : outcome.disk_full ? folders_.on_full_disk(save_folder)
+                                        : Path();
   return [=, this, pause = settings.options.pause * outcome.pauses] {
     if (leaves) world_.window.remove_line(line);
     world_.window.progress(0);
-    full.empty() ? go_on(pause) : end_on_full_disk(to_text(full));
+    full.empty() ? go_on(pause) : end_for_disk(to_text(full), outcome.disk_failed);
   };
 }
 
@@ -357,10 +384,14 @@ void Batch::list_ended() {
   }
 }
 
-void Batch::end_on_full_disk(const Text& folder) {
-  end("磁盘已满（" + folder + "），已停止下载！");
+void Batch::end_for_disk(const Text& folder, bool has_failed) {
+  end((has_failed ? "磁盘出错（" : "磁盘已满（") + folder + "），已停止下载！");
   world_.window.message(
-      "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n" + folder);
+      (has_failed
+           ? "磁盘出错，刚才保存的文件可能已丢失，已停止下载！未完成的链接仍在地址框中。请检查这个文件夹"
+             "所在的磁盘，或更换保存位置：\r\n"
+           : "磁盘空间不足，已停止下载！未完成的链接仍在地址框中。请清理这个文件夹所在的磁盘：\r\n") +
+      folder);
 }
 
 void Batch::end(View how) {
@@ -368,7 +399,8 @@ void Batch::end(View how) {
   if (tables_)
     in_turn([tables = std::shared_ptr<BatchTables>(std::move(tables_))]() mutable { tables.reset(); });
   const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
-  world_.window.status("（" + run_.link_number_text + "）" + Text(how) + failures() + skipped +
+  const Text number = run_.link_number_text.empty() ? "" : "（" + run_.link_number_text + "）";
+  world_.window.status(number + Text(how) + failures() + skipped +
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
   world_.window.mark_lines(failed_);
   world_.window.counter(Text(welcome));

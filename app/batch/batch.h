@@ -7,10 +7,10 @@
 #include <memory>
 
 #include "app/batch/history.h"
+#include "app/batch/network.h"
 #include "platform/desktop.h"
 #include "sites/routes.h"
 #include "visit/helpful_user.h"
-#include "visit/network.h"
 
 enum class BatchState { idle, running, stopping };  // 按钮2: 立即下载, 停止, 正在停止中……
 
@@ -57,9 +57,9 @@ class Batch {
   explicit Batch(World);
   ~Batch();  // waits for the running item; see finish
 
-  void use(Settings);     // at first, and whenever the user changed something
-  void start(View list);  // refuses with a message when there is nothing to do or nowhere to write
-  void stop();            // takes effect between two files
+  void use(Settings);            // at first, and whenever the user changed something
+  void start(const Text& list);  // refuses with a message when there is nothing to do or nowhere to write
+  void stop();                   // takes effect between two files
   // Before the program ends: stops, and waits for the running item. False: it is still at work.
   bool finish(std::chrono::milliseconds most);
 
@@ -68,6 +68,7 @@ class Batch {
 
  private:
   class Host;
+  struct Plan;
 
   using Then = std::function<void()>;
 
@@ -75,30 +76,33 @@ class Batch {
   // The same for the next step of the batch. What it returns is done on the window's thread.
   void work(std::function<Then()> task);
 
-  void begin(const Settings&, const Text& subfolder);
+  void begin(const Plan&, const Settings&);
   void go_on(int pause);
   void next_line();
   void begin_subfolder(const Text& name);
   void begin_link(const Text& line);
   void end_of_list();
   void list_ended();
-  void end_on_full_disk(const Text& folder);
+  void end_for_disk(const Text& folder, bool has_failed);
   void end(View how);
   Text failures() const;
   void set_state(BatchState);
 
   // Called at work.
+  Plan plan(const Text& list, const Settings&) const;
+  void leave_out_known(Plan&) const;
   Then leave_album(const Text& line);
   Outcome try_item(Text& link, const std::stop_token&);
   bool follow(Text& link, const std::stop_token&);
+  bool waited_for_network(const std::stop_token&);
   Then item_ended(const Outcome&, const Text& line, const Text& link, bool stopped);
   bool is_known(const Text& link) const;
   void remember(const std::vector<Text>& links);
   void note_problem(View problem);
 
   World world_;
+  Network network_{world_.http};
   std::shared_ptr<Host> host_;  // what is posted is dropped once this is gone
-  Network network_;
   History history_;
   FolderBook folders_;
   std::unique_ptr<BatchTables> tables_;

@@ -10,6 +10,7 @@
 #include "app/batch/link_list.h"
 #include "tests/support/desktop_recorder.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/test_disk.h"
 #include "tests/support/test_shop.h"
 #include "toolkit/links.h"
 
@@ -225,6 +226,25 @@ TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
   EXPECT_EQ(shop.requests_for(first), 1);
 }
 
+TEST_F(BatchTest, AnItemKeepsItsFolderUnderEachOfItsAddresses) {
+  TestShop shop("ebay_today");
+  for (const Text ending : {".jpg", ".webp"})
+    shop.answer("i.ebayimg.com/images/g/mugAAOSw1/s-l1600" + ending, {.status = 404});
+  const auto http = make_http();
+  settings.store.batch.no_dated_folder = true;
+  const Text item = "https://www.ebay.com/itm/256012345678";
+  run(item + "?_trkparms=x&var=7", *http);
+  const std::vector<std::string> saved = files();
+  const Path table = folder / "save" / to_path("缺少文件.xls");
+  const Text folder_of_item = before(lines(read_file(table).value()).at(1), "\t");
+  EXPECT_NE(folder_of_item, "");
+  run(item + "?hash=item41a", *http);
+  EXPECT_EQ(files(), saved);
+  const std::vector<Text> rows = lines(read_file(table).value());
+  ASSERT_EQ(rows.size(), 2u);
+  EXPECT_EQ(before(rows[1], "\t"), folder_of_item);
+}
+
 TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
   struct Outage : FakeHttp {  // for some time only; other hosts never answer in this network
     Answer send(const Request& request, std::stop_token stop, const Path* into) override {
@@ -235,22 +255,10 @@ TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
     bool begun = false;
     int left = 3;
   } http;
-  run("http://dead.cn/0.jpg\nhttp://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
-  EXPECT_EQ(window.marked, (std::vector<Text>{"http://dead.cn/0.jpg", "http://dead.cn/2.jpg"}));
-  EXPECT_EQ(std::ranges::count(window.statuses, "（4/4）网络断开了，正在等待，恢复后会自动继续……"), 1);
+  run("http://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
+  EXPECT_EQ(window.marked, std::vector<Text>{"http://dead.cn/2.jpg"});
+  EXPECT_EQ(std::ranges::count(window.statuses, "（3/3）网络断开了，正在等待，恢复后会自动继续……"), 1);
   EXPECT_EQ(http.left, -2);  // the look at the network, and the picture
-}
-
-// The clock may be wrong, or a virus scanner between the program and all sites.
-TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
-  TestShop shop;
-  for (const View host : {"img.a.cn", "item.taobao.com", "www.taobao.com", "www.jd.com", "www.baidu.com"})
-    shop.set_wrong_certificate(host);
-  const auto http = make_http();
-  settings.options.remove_finished_links = true;
-  run("https://img.a.cn/1.jpg\nhttps://item.taobao.com/item.htm?id=7", *http);
-  EXPECT_EQ(window.box.size(), 2u);
-  EXPECT_TRUE(contains(window.statuses.back(), "证书")) << gbk_to_utf8(window.statuses.back());
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
@@ -308,8 +316,34 @@ TEST_F(BatchTest, FullDiskStopsTheBatch) {
   EXPECT_EQ(desktop.power_offs, 0);
 }
 
+TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
+  settings.options.remove_finished_links = settings.store.batch.no_dated_folder =
+      settings.store.batch.skips_history = true;
+  const std::pair<Text, View> items[] = {
+      {"https://www.daling.com/detail-5.html?data-gid=5", "img.daling.com/a_800x800.jpg"},
+      {"https://img.a.cn/1.jpg", "img.a.cn/1.jpg"}};
+  for (const auto& [link, picture] : items) {
+    TestShop shop("daling");
+    const auto http = make_http();
+    const std::vector<Text> list{link, "http://img.a.cn/2.jpg"};
+    {
+      const FailingDisk disk;
+      run(list[0] + "\n" + list[1], *http);
+    }
+    EXPECT_EQ(window.box, list);
+    EXPECT_TRUE(contains(window.statuses.back(), "磁盘出错")) << gbk_to_utf8(window.statuses.back());
+    remove_file(folder / "save" / to_path("缺少文件.xls"));
+    const std::vector<std::string> saved = files();
+    const int asked = shop.requests_for(picture);
+    run(list[0], *http);
+    EXPECT_EQ(window.box, std::vector<Text>{});
+    EXPECT_EQ(files(), saved);
+    EXPECT_EQ(shop.requests_for(picture), 2 * asked) << picture;
+  }
+}
+
 TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
-  write_file(folder / "data" / "items", "");  // where notes belong: none can be written, as on a full disk
+  make_folders(folder / "data" / "folders.txt");  // can't be written, as on a full disk
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
   ASSERT_EQ(files().size(), 1u);

@@ -45,6 +45,7 @@ TEST(ItemLinks, OnlyANumberThatOneItemHasNamesIt) {
       {"https://item.taobao.com/item.htm?spm=a&id=967&skuId=5#detail", "taobao:967"},
       {"https://www.ebay.com/itm/Wrist-Watch-2-/2820?var=5", "www.ebay.com:2820"},
       {"https://www.amazon.de/Stahlflasche-500ml/dp/B01STEEL01/ref=sr_1_1?th=1", "www.amazon.de:B01STEEL01"},
+      {"https://www.lazada.sg/products/phone-case-i100236-s1002361.html?spm=a2o", "www.lazada.sg:100236"},
       {"https://shopee.tw/手機架-i.111.222?sp_atk=1", "shopee.tw:111/222"},
       {"https://fr.aliexpress.com/item/Robe-d-ete/1005.html", "aliexpress:1005"},
       {"https://shop.m.taobao.com/shop/shop_index.htm?shop_id=5",
