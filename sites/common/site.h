@@ -11,143 +11,155 @@ struct Rewrite {
 };
 Text rewritten(Text text, const std::vector<Rewrite>&);
 
-// How the pictures of a block stand in it. Behind a mark like `"url":"` a JSON string is read.
+// How a block of a page or an answer lists pictures.
 struct PictureCuts {
-  // In front of each address. "//" at its end belongs to the address, with any scheme, and may stand as
-  // "\/\/".
+  // The text in front of each address. "//" at its end belongs to the address, with any scheme, and the page
+  // may write it as "\/\/". Behind a text like `"url":"` the address is read as a JSON string.
   Text each = "//";
-  Text end = "\"";                  // "": the address ends with the piece
-  Text prefix{};                    // put in front of what was cut
-  std::vector<Rewrite> rewrites{};  // to the large picture
-  std::vector<Text> cut_at{};       // the address ends before the first of these
-  bool without_size = false;        // "a.jpg_60x60.jpg" is a.jpg in a smaller size
+  Text end = "\"";                  // The text behind each address; "": the address ends with the block.
+  Text prefix{};                    // It is put in front of each address.
+  std::vector<Rewrite> rewrites{};  // They turn the address of a small picture into that of the large one.
+  std::vector<Text> cut_at{};       // The address ends before the first of these texts.
+  bool without_size = false;        // "a.jpg_60x60.jpg" becomes "a.jpg", which is the large picture.
   struct Name {
     Text begin{}, end = "\"";
     enum class Where {
-      same,   // behind its address
-      after,  // behind the next one
-      before,
-      nearest,  // before, the last one of several
-      beside    // before, when one stands in front of the first address, else same
+      same,     // The name stands behind the picture's own address …
+      after,    // … behind the address of the next picture …
+      before,   // … or in front of its own address.
+      nearest,  // As before; of several names the last one counts.
+      beside    // As before, when a name stands in front of the block's first address, else as same.
     } where = Where::same;
   } name{};
 };
 std::vector<RemotePicture> pictures(View block, const PictureCuts& = {});
 std::vector<RemotePicture> pictures_at(const std::vector<Text>& addresses);
-std::vector<RemotePicture> tagged_pictures(View html);  // what each <img> shows, named by its alt
-// Colours and the like that have a picture, from each list of this name in the JSON:
-// {"values":[{"name":"Black","image":"//…"}]}
+// The picture of each <img> tag. The tag's alt text becomes its name.
+std::vector<RemotePicture> tagged_pictures(View html);
+// The colours, or other choices, that have a picture. They stand in each list of the JSON that is called
+// `list`, as in {"values":[{"name":"Black","image":"//…"}]}.
 std::vector<RemotePicture> choices(View json, View list, View picture, View name);
-// <img src="…"> for each: a description made of pictures.
+// A description made of pictures: one <img src="…"> for each.
 Text picture_lines(const std::vector<RemotePicture>&);
 
 struct Review {
   Text time{}, content{}, sku{}, buyer{}, later_label{}, later{};
-  Text sku_in_names{};  // "": the same
+  Text sku_in_names{};  // The colour as the names of files have it; "": as in `sku`.
   std::vector<Text> pictures{}, videos{};
   bool operator==(const Review&) const = default;
 };
 
 enum class Folder {
-  by_template,  // as the user set it; without that its id, else its title, and "_Kolvane"
-  template_or_title,
-  title,           // the title alone
-  title_in_names,  // the same, and in the names of pictures where the user wants the folder's name there
-  title_kolvane    // the title and "_Kolvane"
+  by_template,  // As the user's template says; without a template the id, else the title, and "_Kolvane".
+  template_or_title,  // As the user's template says; without a template the title.
+  title,              // The title.
+  title_in_names,     // The title, which also stands in the names of pictures, if the user wants that.
+  title_kolvane       // The title and "_Kolvane".
 };
-// What the user's marks on pictures show as the title: of a few shops the id in its place.
+// Which title the user's text mark on pictures shows.
 enum class MarkTitle { own, own_or_id, none };
-// 下图记录.txt: short, with colours by name and no description; or whole, with a row in the batch's
-// 下图记录.xls.
+// 下图记录.txt lists where the item's pictures came from. `item`: main pictures and colours, these by their
+// names. `item_and_batch`: the description's pictures, too, and a row in the batch's table 下图记录.xls.
 enum class Records { none, item, item_and_batch };
 enum class Names {
-  simple,    // 1, 2 … and colours by name
-  numbered,  // by the settings tt1a to tt6
-  taobao     // the same, with the codes A0 to B9 for descriptions
+  simple,    // Pictures are called 1, 2, 3 …, colours by their names.
+  numbered,  // Names follow the user's settings tt1a to tt6.
+  taobao     // As numbered, but pictures of descriptions are called A0 to A9, B0 …
 };
 
+// How the item's page is fetched.
 struct PageFetch {
-  Request (*request)(Item&) = nullptr;      // null: the link. Without an address nothing is fetched
-  Text marker{};                            // "": any answer that is not empty will do
-  Text newer_marker{};                      // that the shop's newer pages have in its place
-  Text second_marker{};                     // from the second try on a page with this one counts, too
-  PageRequest (*browser)(Item&) = nullptr;  // asked when the marker never came …
-  bool browser_first = false;               // … or before any other request …
-  bool (*wall)(View page) = nullptr;        // … or at once, when this says that a login or a check came
-  PageRequest (*login)(Item&) = nullptr;    // where the user signs in, if the browser's page offers no login
-  bool relay = false;  // asked before the browser, where the user has named one; also by ask()
+  // The request for the page; null: the link itself. When it has no address, nothing is fetched.
+  Request (*request)(Item&) = nullptr;
+  Text marker{};         // A text that each page of an item has; "": any answer that isn't empty is a page.
+  Text newer_marker{};   // A text that the shop's newer pages have in place of the marker.
+  Text second_marker{};  // From the second try on, a page with this text counts, too.
+  // The page as the built-in browser shows it. The browser is asked when the marker never came …
+  PageRequest (*browser)(Item&) = nullptr;
+  bool browser_first = false;             // … or before any other request …
+  bool (*wall)(View page) = nullptr;      // … or at once, when this says that a login or a check came.
+  PageRequest (*login)(Item&) = nullptr;  // Where the user signs in, if the browser's page offers no login.
+  // The user may have named a relay server. It is then asked before the browser, also for what ask() wants.
+  bool relay = false;
 };
 
 struct MainRules {
   bool limit_width = true, always_jpg = false;
-  bool keep_repeats = false;  // an address that comes again is a picture of its own
+  bool keep_repeats = false;  // An address that comes again is a picture of its own.
 };
 struct SkuRules {
-  bool limit_width = true;  // as the user wants it; many older shops leave them as they are
+  bool limit_width = true;  // The user's greatest width holds; many older shops leave colour pictures alone.
   bool always_jpg = false;
-  bool logo_last = false;  // the width limit comes between the text mark and the logo
-  // An address that comes again with a new name is a colour of its own. This: also without any name.
+  bool logo_last = false;  // The width is limited after the text mark and before the logo.
+  // An address that comes again with a new name is always a colour of its own. With this it is one without
+  // any name, too.
   bool keep_repeats = false;
-  // Beside the name, unless the user wants no numbers: "3_红色", or on the side that he chose.
+  // A number beside the colour's name, as in "3_红色", unless the user wants none. `by_side`: on the side
+  // that he chose.
   enum class Number { none, front, by_side } number = Number::none;
-  // Those of colour_gallery lie as 红色/红色_1.jpg; or, beside 3_红色.jpg, as 3_红色/001红色.jpg.
+  // The pictures of colour_gallery lie as 红色/红色_1.jpg. With this they lie beside 3_红色.jpg, as
+  // 3_红色/001红色.jpg.
   bool galleries_beside_pictures = false;
 };
 
-std::vector<Rewrite> paragraphs_as_lines();  // as older shops have them in the saved pages
+// For shops whose saved descriptions have lines in place of paragraphs.
+std::vector<Rewrite> paragraphs_as_lines();
 
-// Of the pictures of the description, and of the two pages that show it.
+// How the description's pictures are found and saved, and what the two saved pages show.
 struct DescriptionRules {
-  Text late_attribute{};  // which the shop's scripts turn into src; "": it is guessed
+  Text late_attribute{};  // The attribute that the shop's scripts turn into src; "": it is guessed.
   std::vector<Rewrite> rewrites{};
-  std::vector<Text> cut_at{};  // pictures' addresses end before the first of these
+  std::vector<Text> cut_at{};  // Addresses of pictures end before the first of these texts.
   enum class Pages {
-    html,                 // the shop's HTML
-    picture_lines,        // one line for each picture
-    remote_picture_lines  // only in the page with remote pictures
+    html,                 // Both pages show the shop's HTML.
+    picture_lines,        // Both pages show one picture in each line.
+    remote_picture_lines  // The page with remote pictures shows lines, the other one the shop's HTML.
   } pages = Pages::html;
-  bool own_schemes = false;  // they keep https where the shop has it; else all is http
-  int digits = 3;            // of the pictures' names
+  bool own_schemes = false;  // Addresses in the pages keep their https; else all become http.
+  int digits = 3;            // The names of pictures have at least as many digits.
   bool always_jpg = false;
-  bool size_filter_alone = false;     // also without the duplicate filter
-  bool each_once = false;             // an address that comes again shows the file that it has
-  bool repeats_main_pictures = true;  // the duplicate filter leaves them in
+  bool size_filter_alone = false;     // The user's least size holds without the duplicate filter, too.
+  bool each_once = false;             // An address that comes again shows the file that it has already.
+  bool repeats_main_pictures = true;  // The duplicate filter keeps pictures that equal a main picture.
 };
 
 struct OtherRules {
-  // Always in the folder 其他图片, by plain numbers, without the user's filters. These leave out gif and png
-  // pictures, and what equals any picture of the item.
+  // Other pictures lie in the folder 其他图片 and are called 1, 2, 3 …, whatever the user set. Else his
+  // filters leave out gif and png pictures, and what equals another picture of the item.
   bool plain = false;
 };
 
 struct ReviewRules {
-  int (*pages)(Item&) = nullptr;                             // how many there are; null: until some are empty
-  std::vector<Review> (*page)(Item&, int number) = nullptr;  // from an answer of ask()
-  int empty_pages = 1;                                       // that end the list
+  int (*pages)(Item&) = nullptr;  // How many pages there are; null: the list ends with empty pages.
+  std::vector<Review> (*page)(Item&, int number) = nullptr;  // It reads an answer of ask().
+  int empty_pages = 1;                                       // So many empty pages end the list.
   std::chrono::milliseconds pause{0};
-  Text video_mark{};           // behind the names of videos
-  bool later_columns = false;  // 追评时间, 追评内容
-  bool later_apart = false;    // what a buyer adds later is told like a review of its own
+  Text video_mark{};           // It stands behind the names of videos.
+  bool later_columns = false;  // The table has the columns 追评时间 and 追评内容.
+  bool later_apart = false;    // What a buyer adds later is written like a review of its own.
 };
 
 // The hooks run in this order. A null hook leaves its step out.
 struct Site {
-  const char* key = "";              // also names the shop in the section 网址设置
-  void (*prepare)(Item&) = nullptr;  // ids from the link, before the page is fetched
+  const char* key = "";              // It names the shop, also in the user's section 网址设置.
+  void (*prepare)(Item&) = nullptr;  // It reads ids from the link, before the page is fetched.
   PageFetch page{};
-  void (*read_page)(Item&) = nullptr;  // title, id, article number, item code, shop, price
+  // It sets the item's title, id, article number, item code, shop and price.
+  void (*read_page)(Item&) = nullptr;
   Folder folder = Folder::by_template;
-  Text (*folder_name)(Item&) = nullptr;    // wins over `folder`
-  Text (*shortcut_name)(Item&) = nullptr;  // null: the title
+  Text (*folder_name)(Item&) = nullptr;    // It names the folder in place of `folder`.
+  Text (*shortcut_name)(Item&) = nullptr;  // null: the shortcut is called like the item.
   bool shortcut = true;
-  bool article = false;        // saved whatever is ticked, straight into the item folder
-  bool beside_others = false;  // no item folder unless each kind has one; main pictures then keep the names
-                               // of their addresses
+  bool article = false;  // An article is saved whatever the user ticked, without folders for each kind.
+  // The item has no folder of its own, unless the user wants one for each kind of pictures. Main pictures are
+  // then called as in their addresses.
+  bool beside_others = false;
   MarkTitle mark_title = MarkTitle::own;
-  bool long_pause = false;  // ten times the user's pause before the next link
-  // Pictures without worth, on any host: by a part of their file names, or with "/" by how these begin.
+  bool long_pause = false;  // The next link waits ten times as long as the user set.
+  // Pictures that show no goods, on any host. A text is a part of their file names; with "/" in front it is
+  // the beginning.
   std::vector<Text> placeholders{};
-  // Servers of descriptions and the like that its pages name, and that may want a login or show a check.
+  // Servers that the shop's pages name, for descriptions, say, and that may want a login or show a check.
   std::vector<Text> login_hosts{};
   Names names = Names::simple;
   std::vector<Video> (*main_videos)(Item&) = nullptr;
@@ -155,31 +167,32 @@ struct Site {
   MainRules main{};
   std::vector<RemotePicture> (*sku_pictures)(Item&) = nullptr;
   SkuRules sku{};
-  // The pictures of a colour's own page, asked for each colour that names one.
+  // The pictures of a colour's own page. It is called for each colour that names such a page.
   std::vector<RemotePicture> (*colour_gallery)(Item&, const RemotePicture& colour) = nullptr;
   std::vector<Video> (*mobile_videos)(Item&) = nullptr;
   std::vector<RemotePicture> (*mobile_pictures)(Item&) = nullptr;
   std::vector<Video> (*description_videos)(Item&) = nullptr;
-  Text (*description)(Item&) = nullptr;  // the HTML, of all sources; "" = none
+  Text (*description)(Item&) = nullptr;  // The HTML of the whole description; "": there is none.
   DescriptionRules description_rules{};
-  std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // often pictures_anywhere
+  std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // Often pictures_anywhere.
   OtherRules other{};
   ReviewRules reviews{};
-  void (*extra)(Item&) = nullptr;  // files that only this shop has; before the reviews, which take longest
+  void (*extra)(Item&) = nullptr;  // It saves files that only this shop has.
   Records records = Records::none;
-  Text (*record)(Item&) = nullptr;                              // 下图记录.txt in the shop's own form
-  void (*picture_saved)(Item&, const SavedPicture&) = nullptr;  // after each one
+  Text (*record)(Item&) = nullptr;  // The text of 下图记录.txt, where the shop has a form of its own.
+  void (*picture_saved)(Item&, const SavedPicture&) = nullptr;  // It is called after each picture.
 };
 
 // Every picture address in a whole page: posters, banners, other items.
 std::vector<RemotePicture> pictures_anywhere(View page);
 // Every address in a page or style sheet, without its query.
 std::vector<RemotePicture> addresses_anywhere(View text);
-// Of a picture in a smaller size on Alibaba's servers, as "a.jpg_60x60q90.jpg_.webp" or "a.64x64.jpg".
+// The address of the large picture. Alibaba's servers call a smaller one "a.jpg_60x60q90.jpg_.webp" or
+// "a.64x64.jpg".
 Text full_size(View address);
-// Of a video on the server that Alibaba's shops share.
+// The address of a video on the server that Alibaba's shops share.
 Text alibaba_video(const Item&, View role, View id);
-// "NA" and the end of the id: the article number of shops that tell none.
+// The article number for shops that tell none: "NA" and the end of the id.
 Text na(View id, std::size_t last = 6);
 
 Outcome run_item(const Site&, const ItemRun&);
