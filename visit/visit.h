@@ -19,11 +19,11 @@
 class VisitHost {
  public:
   virtual ~VisitHost() = default;
-  virtual Settings settings() = 0;          // as they stand now; asked anew when a step begins
-  virtual void status(const Text&) = 0;     // the line that says what is being done
-  virtual void counter(const Text&) = 0;    // the small line below it
-  virtual void progress(int position) = 0;  // 0 to 100
-  virtual void pause(std::chrono::milliseconds, const std::stop_token&);  // a stop request ends it
+  virtual Settings settings() = 0;          // The user's settings as they stand now.
+  virtual void status(const Text&) = 0;     // The line that says what is being done.
+  virtual void counter(const Text&) = 0;    // The small line below the status.
+  virtual void progress(int position) = 0;  // The position is a number from 0 to 100.
+  virtual void pause(std::chrono::milliseconds, const std::stop_token&);  // A stop request ends the pause.
 };
 
 struct VisitRun {
@@ -33,107 +33,110 @@ struct VisitRun {
   std::stop_token stop;
 };
 
-// What an answer must hold to be one: one of these texts, which its reader looks for next. A login, a check
-// or "busy" comes with status 200, too.
+// An answer counts only when it holds one of its marks: the texts that its reader looks for next. A login, a
+// check or "busy" comes with status 200, too.
 using Marks = std::vector<Text>;
-// For pieces of HTML without a text of their own: all that is no login. `""` says that there is none.
+// The mark for a piece of HTML that has no text of its own: everything counts that is no login.
 inline const Text any_html = "\1html";
 inline const Text any_style_sheet = "\1css";
 bool holds(View answer, const Marks&);
-bool is_login_address(View);         // a request may be led there
-bool asks_for_login(const Answer&);  // or for a password: for answers without their mark
-// For readers that look closer: whether an answer is what was asked for.
+bool is_login_address(View);         // Whether an address is that of a login.
+bool asks_for_login(const Answer&);  // Whether an answer without its mark wants a login or a password.
+// In place of marks, for readers that look closer: whether an answer is what was asked for.
 using AnswerTest = std::function<bool(View answer)>;
 
 // What came of a question.
 struct Reading {
-  Text text{};  // "" unless it is what was asked for
+  Text text{};  // "": the answer is not what was asked for.
   Answer answer{.end = Answer::End::stopped};
 };
 
 // What becomes of an item's link when an answer doesn't come.
 enum class Lacking {
-  holds,    // it stays in the box, unless that answer is gone for good
-  told,     // a refusal lets it go: the site answers only its members
-  is_fine,  // another source stands in for it, or nobody misses it
+  holds,    // The link stays in the box, unless the answer is gone for good.
+  told,     // The link stays, too, but goes when the site refuses: it answers only its members.
+  is_fine,  // Another source stands in for the answer, or nobody misses it.
 };
 
 // A login or a check that a site may answer with in place of what was asked.
 struct Gate {
-  std::function<bool(View page)> stands{};       // whether that is one
-  std::function<PageRequest(View page)> show{};  // where the user passes it
-  int times = 3;                                 // at most, for one request
+  std::function<bool(View page)> stands{};       // Whether a page is such a login or check.
+  std::function<PageRequest(View page)> show{};  // The page where the user passes it.
+  int times = 3;                                 // It is shown so many times for one request.
 };
 
 class Visit {
  public:
-  // `key` names the site in the section 网址设置. "": each role comes with its own, as in "jd.item".
+  // `key` names the site in the user's section 网址设置. Without a key each role names its site itself, as in
+  // "jd.item".
   Visit(const VisitRun&, View key, View link);
   Visit(const Visit&) = delete;
   Visit& operator=(const Visit&) = delete;
 
-  Text link;          // with the scheme that it has
-  Text page_address;  // at first the link; relative addresses are completed against it
+  Text link;          // The link as the user typed it, with its http or https.
+  Text page_address;  // The latest page, at first the link. Relative addresses are completed against it.
 
-  // The one way to ask for a text. An address may come as "//x", "http:", "https:" or relative.
-  // Asked again after a pause while no mark comes. The user may pass the gate that stands in front of it;
-  // when he doesn't, nothing more of this visit bothers him.
+  // The one way to ask for a text. An address may begin with "//", "http:" or "https:", or be relative. While
+  // the answer has no mark, it is asked for again after a pause. When a login or check stands in front of it,
+  // the user may pass the gate; when he doesn't, no other gate of this visit is shown.
   Reading read(const Request&, const Marks&, const Gate& = {});
   Reading read(const Request&, const AnswerTest&, const Gate& = {});
   Answer send(Request);
-  // The page as a relay server gets it, which the user names as "relay.host" in the section 网址设置. ""
-  // without one, or when it doesn't answer in time.
+  // The page as a relay server gets it. The user may name such a server as "relay.host" in the section
+  // 网址设置. "": he named none, or it didn't answer in time.
   Text request_page_via_relay(View url);
   BrowserPage browser(const PageRequest&);
-  bool kept_out() const { return gate_closed_; }  // the user didn't pass a login or check
-  // A picture, video or other file, once more where that may help. With a path it goes into that file. Any
-  // thread may call.
+  bool kept_out() const { return gate_closed_; }  // Whether the user didn't pass a login or check.
+  // Fetches a picture, a video or another file, and tries once more where that may help. With a path it goes
+  // into that file. Any thread may call.
   Answer fetch_file(const Text& address, const Path* into = nullptr) {
     return fetch_file(Request{.url = address, .media = true}, into);
   }
-  Answer fetch_file(const Request&, const Path* into = nullptr);  // one with headers of its own
+  Answer fetch_file(const Request&, const Path* into = nullptr);
 
-  // Of an interface or picture server: the link's, unless a known one is named. The user's section 网址设置
-  // may hold another one, as "SITE.ROLE". An `Address` that begins with it goes with the user's login.
+  // The host of an interface or a picture server: the known one, else that of the link. The user may name
+  // another one as "SITE.ROLE" in the section 网址设置. An `Address` that begins with this host is asked for
+  // with the user's login.
   Address host(View role, View known = {}) const;
-  // A key or signature that a service wants, from the same section.
+  // A key or signature that a service wants, which the user may change in the same section.
   Text setting(View role, View known) const;
   Text cookie(View domain, View name) const;
-  const Settings& settings() const { return settings_; }  // as they stood when the step began
-  void take_settings();                                   // as they stand now
-  void ask_silent_hosts_again() { http_.begin_anew(); }   // for the next of several albums
+  const Settings& settings() const { return settings_; }  // The settings as they stood when the step began.
+  void take_settings();                                   // From now on they are as they stand now.
+  void ask_silent_hosts_again() { http_.begin_anew(); }   // For the next of several albums.
 
-  bool going();    // asked before each piece of work; false ends them all
-  void give_up();  // the link leads nowhere: nothing more is done, and it stays in the box
+  bool going();    // Each piece of work asks it first; false ends the visit.
+  void give_up();  // The link leads nowhere: nothing more is done, and the link stays in the box.
   bool given_up() const { return given_up_; }
   bool stop_asked() const { return run_.stop.stop_requested(); }
-  void wait(std::chrono::milliseconds) const;  // a stop request ends it
+  void wait(std::chrono::milliseconds) const;  // A stop request ends the wait.
 
-  void begin_step(View status);  // takes the settings, too
+  void begin_step(View status);  // It takes the settings, too.
   void status(View text);
   void counter(View text);
   void progress(int position);
 
-  // Counts what did not come, and keeps the link where a later try may bring it. `what` tells the user.
+  // Counts an answer that did not come, and keeps the link where a later try may bring it. `what` is how the
+  // user knows it.
   void missed(const Answer&, Lacking = Lacking::holds, const Text& what = {});
-  void count_missing(const Text& what = {});  // what no later try brings
+  void count_missing(const Text& what = {});  // Counts something that no later try brings.
   void count_new_file();
 
   Outcome outcome{};
 
  protected:
-  Text status_front_{};  // in front of each status
+  Text status_front_{};  // It stands in front of each status.
 
  private:
   Request named_by_page(Request) const;
 
   const VisitRun run_;
-  const std::shared_ptr<void> cookies_;  // nobody clears them
+  const std::shared_ptr<void> cookies_;  // While a visit holds them, nobody clears the cookies.
   WithoutSilentHosts http_;
   const Text key_;
   Settings settings_;
   bool given_up_ = false, gate_closed_ = false;
 };
 
-// The same without a visit.
+// Fetches a file without a visit.
 Answer fetch_file(Http&, std::stop_token, const Request&, const Path* into = nullptr);
