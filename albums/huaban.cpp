@@ -34,8 +34,8 @@ void fetch_board(AlbumRun& run, Album& album) {
   const Text board = json_value(answer_of(run, address, {"\"board\""}), "board");
   if (board.empty()) return;
   album.title = json_value(board, "title");
-  album.count = json_value(board, "pin_count");  // some of them nobody sees any more
   run.open(album, {name_of(album)});
+  album.count = json_value(board, "pin_count");  // many of them nobody may see any more
   run.add_row(album);
   for (Text next; run.going();) {
     const Text page = answer_of(run, address + "/pins?limit=100" + next, {"\"pins\""});

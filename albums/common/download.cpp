@@ -107,8 +107,12 @@ void AlbumRun::end(const Album& album) {
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   if (flaw_.empty() && !outcome.try_again) disk_->end(outcome);
   const bool empty = pictures_ + videos_ == 0;
-  const bool shows_none = empty && count_ > 0 && listed_ == 0;
-  if (flaw_.empty() && (outcome.try_again || outcome.disk_full || shows_none)) flaw_ = incomplete;
+  // Counts may include a few deleted pictures, but no whole page of them.
+  constexpr int smallest_page = 10;
+  const int lacking = count_ - listed_ - videos_;
+  const bool lacks_page =
+      lacking > 0 && (lacking == count_ || lacking >= std::max(largest_page_, smallest_page));
+  if (flaw_.empty() && (outcome.try_again || outcome.disk_full || lacks_page)) flaw_ = incomplete;
   if (all_gone_ == true) flaw_ = site_.words.gone;
   const bool whole = flaw_.empty();
   if (!whole) unfinished_[flaw_].push_back(name_of(album));

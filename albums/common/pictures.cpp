@@ -50,17 +50,20 @@ void AlbumRun::read_numbers() {
 
 int AlbumRun::save(const std::vector<Shot>& shots) {
   if (folder_.empty()) return 0;
-  const int missing_before = missing_;
-  const std::size_t known = addresses_.size();
-  const int listed = listed_;
+  const int missing_before = missing_, listed = listed_;
   std::vector<File> files;
-  for (const Shot& shot : shots) files.push_back(file_for(shot));
+  std::set<Text> new_ones;
+  for (const Shot& shot : shots) {
+    const Text address = http_form(complete_address(page_address, shot.url));
+    // Pages overlap when an album grows meanwhile, and many sites show their last page again.
+    if (!shot.row && addresses_.contains(address)) continue;
+    files.push_back(file_for(shot));
+    listed_ += !shot.video && (address.empty() || new_ones.insert(address).second);
+  }
   largest_page_ = std::max(largest_page_, listed_ - listed);
-  // Many sites show their last page again; counts may include deleted pictures.
-  const bool repeats = addresses_.size() == known;
   const bool has_addresses = std::ranges::any_of(shots, [](const Shot& shot) { return !shot.url.empty(); });
-  brought_new_ = !repeats || (count_ > 0 && !shots.empty() && !has_addresses);
-  if (!brought_new_) return 0;
+  brought_new_ = !new_ones.empty() || (count_ > 0 && !shots.empty() && !has_addresses);
+  addresses_.merge(new_ones);
   const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
   work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Fetched& fetched) {
     if (fetched.answer.end != Answer::End::stopped) take(files[i], fetched);
@@ -73,12 +76,10 @@ int AlbumRun::save(const std::vector<Shot>& shots) {
 
 AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   number_ += !shot.video;
-  listed_ += !shot.video;
   File file{.shot = shot, .number = number_};
   file.request = {.url = complete_address(page_address, shot.url), .headers = shot.headers, .media = true};
   const Text& url = file.request.url;
   if (url.empty()) return file;
-  addresses_.insert(http_form(url));
   const Text number = padded(number_, static_cast<int>(digits_));
   Text name = safe_name(title_to_file_name(shot.name), number);
   if (shot.numbered) name.insert(0, std::to_string(number_) + "_");

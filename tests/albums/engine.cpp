@@ -292,6 +292,32 @@ TEST_F(AlbumEngine, WhatNoLaterTryBringsIsNamed) {
   EXPECT_EQ(world.status_lines.back(), "2个相册需要登录或密码（B、D）。2个相册已不存在（A、C）。");
 }
 
+TEST_F(AlbumEngine, PagesThatOverlapBringEachPictureOnce) {
+  add({.title = "A", .count = "7", .url = "http://a.com/1"});
+  shop.page("a.com/1?page=1", "/1.jpg\n/2.jpg\n/3.jpg");
+  shop.page("a.com/1?page=2", "/3.jpg\n/4.jpg\n/5.jpg");  // one was put in front meanwhile
+  shop.page("a.com/1?page=3", "/5.jpg\n/6.jpg\n/7.jpg");
+  download();
+  EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/03.jpg", "A/04.jpg", "A/05.jpg",
+                                            "A/06.jpg", "A/07.jpg"}));
+  EXPECT_EQ(state(0), "下载完成");
+}
+
+TEST_F(AlbumEngine, AnAlbumThatHoldsBackAPageIsIncomplete) {
+  add({.title = "A", .count = "60", .url = "http://a.com/1"});  // then nothing comes
+  add({.title = "B", .count = "60", .url = "http://a.com/2"});  // then the same page again
+  add({.title = "C", .count = "31", .url = "http://a.com/3"});  // the others were deleted
+  Text page;
+  for (int i = 1; i <= 20; ++i) page += "/" + std::to_string(i) + ".jpg\n";
+  for (const char* album : {"a.com/1", "a.com/3"}) {
+    shop.page(album, "没有了");
+    shop.page(Text(album) + "?page=1", page);
+  }
+  shop.page("a.com/2", page);
+  download();
+  EXPECT_EQ(world.status_lines.back(), "2个相册不完整（A、B），再次下载可以补全。");
+}
+
 TEST_F(AlbumEngine, AnAlbumOfUnknownSizeEndsWherePagesRepeat) {
   add({.title = "A", .count = "未知", .url = "http://a.com/1"});
   shop.page("a.com/1", "/1.jpg\n/2.jpg");  // whatever page is asked
