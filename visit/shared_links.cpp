@@ -46,17 +46,27 @@ bool is_of_app(View address) {
   return std::ranges::any_of(hosts, [&](View known) { return contains(host, "." + Text(known) + "."); });
 }
 
+// Pinduoduo's own pages lie on the host of its short links.
+bool is_short(View address) {
+  return is_of_app(address) &&
+         (!begins_with(host_of(address), "mobile.") || !value_in(address, "ps").empty());
+}
+
 // What links lead to when it is no item.
 constexpr std::pair<View, View> other_pages[] = {
-    {"goofish.com", "二手商品"}, {"/video/", "视频"},   {"/note/", "图文笔记"},
-    {"/user/", "用户主页"},      {"shop", "店铺"},      {"store", "店铺"},
-    {"userid=", "店铺"},         {"memberId=", "店铺"}, {"", "活动或其他页面"}};
+    {"goofish.com", "二手商品"}, {"/video/", "视频"},  {"/note/", "图文笔记"},
+    {"/user/", "用户主页"},      {"shop", "店铺"},     {"store", "店铺"},
+    {"userid=", "店铺"},         {"mall_id=", "店铺"}, {"memberId=", "店铺"}};
+
+View other_page(View address) {
+  for (const auto& [mark, page] : other_pages)
+    if (contains(address, mark, Case::any)) return page;
+  return {};
+}
 
 Text no_item(View address) {
-  const auto page = std::ranges::find_if(other_pages, [&](const auto& known) {
-    return known.first.empty() || contains(address, known.first, Case::any);
-  });
-  return "这个链接打开的是" + Text(page->second) + "，不是商品，链接已保留！";
+  const View page = other_page(address);
+  return "这个链接打开的是" + Text(page.empty() ? "活动或其他页面" : page) + "，不是商品，链接已保留！";
 }
 
 // Some addresses only lead to another one, which their query holds.
@@ -84,7 +94,7 @@ Text address_in(View page) {
 }
 
 Text next_address(const Answer& answer, const Text& address) {
-  const bool may_go_on = answer.leads_to.empty() && answer.ok() && is_of_app(address);
+  const bool may_go_on = answer.leads_to.empty() && answer.ok() && is_short(address);
   const Text next = may_go_on ? address_in(page_bytes_to_text(answer.body, answer.type)) : answer.leads_to;
   const Text whole = complete_address(address, next);
   return whole.empty() ? next : whole;  // into the app
@@ -92,9 +102,10 @@ Text next_address(const Answer& answer, const Text& address) {
 
 constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！";
 
-// Of an answer that leads no further.
+// Of an answer that leads no further. The address of a shop tells what it is even when its page wants a
+// login.
 Text why_it_ends(const Answer& answer, const Text& address) {
-  if (answer.ok() && !is_of_app(address)) return no_item(address);
+  if (!is_short(address) && (answer.ok() || !other_page(address).empty())) return no_item(address);
   if (answer.gone() || (answer.ok() && !asks_for_login(answer))) return "这个分享链接已失效，链接已保留！";
   const bool refused = answer.status > 0 && answer.status < 500;
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
@@ -115,8 +126,8 @@ SharedLink follow(Http& http, const std::stop_token& stop, Text address) {
     Text next = address_inside(address);
     if (next.empty()) {
       if (!begins_with(address, "http") || asked.size() == most) return {address, no_item(address)};
-      if (is_login_address(address)) return {page, Text(behind_wall)};
-      if (!asked.insert(address).second) return {address, Text(behind_wall)};
+      if (is_login_address(address)) return {page, why_it_ends({.status = 403}, page)};
+      if (!asked.insert(address).second) return {address, why_it_ends({.status = 403}, address)};
       const Answer answer = ask(http, stop, address, page);
       next = next_address(answer, address);
       if (next.empty()) return {address, why_it_ends(answer, address)};

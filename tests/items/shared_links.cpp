@@ -148,6 +148,18 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
        {{"k.youshop10.com/Ab2", "-> https://weidian.com/?userid=12"},
         {"weidian.com/", "<title>茶铺</title>"}},
        "店铺"},
+      {"https://m.tb.cn/h.5b",
+       {{"m.tb.cn/h.5b", "<script>var url = 'https://shop365.taobao.com/?ut_sk=1';</script>"},
+        {"shop365.taobao.com/",
+         "-> "
+         "https://login.taobao.com/member/"
+         "login.jhtml?redirectURL=https%3A%2F%2Fshop365.taobao.com%2F%3Fut_sk%3D1"}},
+       "店铺"},
+      {"https://p.pinduoduo.com/Ab2",
+       {{"p.pinduoduo.com/Ab2", "-> https://mobile.yangkeduo.com/promotion_op.html?type=21&id=8"},
+        {"mobile.yangkeduo.com/promotion_op.html",
+         "<title>限时秒杀</title><script>function back() { location.href = '/index.html'; }</script>"}},
+       "活动"},
       {"https://v.douyin.com/Ab2/",
        {{"v.douyin.com/Ab2/", "-> https://www.iesdouyin.com/share/video/731/?region=CN"},
         {"www.iesdouyin.com/share/video/731/", "<title>抖音</title><script>location.href='/home'</script>"}},
