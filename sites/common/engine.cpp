@@ -2,11 +2,17 @@
 #include <algorithm>
 
 #include "sites/common/work.h"
+#include "toolkit/html.h"
 #include "toolkit/records.h"
 
 namespace {
 
-constexpr View behind_wall = "这个商店要求登录或验证，链接已保留！";
+constexpr View behind_wall = "这个商店要求登录或验证，链接已保留！", is_gone = "商品已下架，链接已保留！";
+
+// To its reader: the scripts of any page may hold such words, too.
+bool says_gone(View page) {
+  return contains_any(remove_scripts(page), {"商品已下架", "商品不存在", "宝贝不存在"});
+}
 
 bool show_page(Work& work) {
   const PageFetch& fetch = work.site.page;
@@ -66,12 +72,10 @@ void fetch_page(Work& work) {
     }
     work.outcome.page_found = is_found(i > 0);
     if (work.outcome.page_found) return;
-    // Nothing that the user could pass. An interface may have moved, though, and scripts hold such words,
-    // too.
-    const bool says_so = i > 0 && contains_any(work.page, {"商品已下架", "商品不存在"});
-    if (says_so || (answer.gone() && request.url == work.link)) {
+    // Nothing that the user could pass. An interface may have moved, though.
+    if ((i > 0 && says_gone(work.page)) || (answer.gone() && request.url == work.link)) {
       work.page.clear();
-      work.not_found = "商品已下架，链接已保留！";
+      work.not_found = is_gone;
       return;
     }
     if (answer.gone()) break;
@@ -162,7 +166,10 @@ bool is_empty_article(const Work& work) {
 }
 
 void give_up_without_pictures(Work& work) {
-  work.not_found = "没有找到商品图片，链接已保留！";
+  if (says_gone(work.page))
+    work.not_found = is_gone;
+  else if (work.outcome.page_found)
+    work.not_found = "没有找到商品图片，链接已保留！";
   work.give_up();
 }
 

@@ -222,21 +222,50 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
   }
 }
 
-TEST(Sources, AnInterfaceSaysThatAnItemIsGone) {
-  const Text interface = "thor.weidian.com/detail/getItemInfo/1.0",
-             link = "https://weidian.com/item.html?itemID=7";
+TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
+  const View weidian = "https://weidian.com/item.html?itemID=7",
+             taobao = "https://item.taobao.com/item.htm?id=7",
+             xiaohongshu = "https://www.xiaohongshu.com/goods-detail/7", gone = "已下架",
+             unread = "商品页打开失败";
   const struct {
+    const Worker worker;
+    View link, asked;
     Reply reply;
-    bool is_gone;
+    View told;
   } cases[] = {
-      {{.body = gbk_to_utf8(R"({"status":{"code":831013,"message":"商品不存在"},"result":null})")}, true},
-      {{.status = 404, .body = "no such interface"}, false}};
-  for (const auto& [reply, is_gone] : cases) {
+      {download_weidian_item,
+       weidian,
+       "thor.weidian.com/detail/getItemInfo/1.0",
+       {.body = gbk_to_utf8(R"({"status":{"code":831013,"message":"商品不存在"},"result":null})")},
+       gone},
+      {download_weidian_item,
+       weidian,
+       "thor.weidian.com/detail/getItemInfo/1.0",
+       {.status = 404, .body = "no such interface"},
+       unread},
+      {download_taobao_family_item,
+       taobao,
+       taobao,
+       {.body = gbk_to_utf8("<meta charset=utf-8><title>淘宝网</title><h2>很抱歉，您查看的宝贝不存在</h2>")},
+       gone},
+      {download_taobao_family_item,
+       taobao,
+       taobao,
+       {.body = gbk_to_utf8(
+            "<meta charset=utf-8><title>淘宝网</title><script>var words = '宝贝不存在';</script>")},
+       "没有找到商品图片"},
+      {download_xiaohongshu_goods,
+       xiaohongshu,
+       "mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc",
+       {.body = gbk_to_utf8(R"({"code":-1,"success":false,"msg":"访问过于频繁"})")},
+       unread},
+  };
+  for (const auto& [worker, link, asked, reply, told] : cases) {
     TestShop shop("none");
-    shop.answer(interface, reply);
+    shop.answer(asked, reply);
     ItemWorld world;
-    EXPECT_FALSE(world.run(download_weidian_item, link).finished());
-    EXPECT_EQ(contains(world.status_lines.back(), "已下架"), is_gone);
+    EXPECT_FALSE(world.run(worker, link).finished());
+    EXPECT_TRUE(contains(world.status_lines.back(), told)) << link << gbk_to_utf8(world.status_lines.back());
   }
 }
 
