@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr char gallery[] = "main-img-slider";
+constexpr char gallery[] = "\"main-img-slider\"";
 
 // Who comes for the first time gets a script in place of the page. A browser passes it by itself.
 PageRequest page_behind_script(Item& item) {

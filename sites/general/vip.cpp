@@ -19,9 +19,13 @@ Text inside(View page, View name) {
 }
 
 // "red_60x60_90.jpg" is small, "red.jpg" is large.
-std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
+Text in_large(const Text& text) {
   static const std::regex size("_\\d+x\\d+_\\d+\\.");
-  for (RemotePicture& picture : pictures) picture.url = std::regex_replace(picture.url, size, ".");
+  return std::regex_replace(text, size, ".");
+}
+
+std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
+  for (RemotePicture& picture : pictures) picture.url = in_large(picture.url);
   return pictures;
 }
 
@@ -80,6 +84,6 @@ extern const Site download_vip_item{
           const Text last = find_text_from_end(videos, ".mp4'", "'");
           return std::vector{Video{last.empty() ? last : last + ".mp4"}};
         },
-    .description = [](Item& item) { return description(item.page); },
+    .description = [](Item& item) { return in_large(description(item.page)); },
     .description_rules = {.rewrites = paragraphs_as_lines()},
 };

@@ -24,7 +24,7 @@ void read_page(Item& item) {
   if (!contains(item.page, shared_pictures)) return;
   item.title = json_value(item.page, "title");
   item.outcome.try_again = true;
-  item.remark("抖音只在它的应用里显示其余内容");
+  item.remark("抖音只在它的应用里显示其余内容。");
 }
 
 // That of a shared link lies on several servers.

@@ -64,7 +64,7 @@ Text description(Item& item) {
                              list))) {
     const Text picture = json_value(part, "url"), text = json_value(part, "text");
     if (!picture.empty()) {
-      html += picture_lines({{picture}}) + "\r\n";
+      html += picture_lines({{in_large(picture)}}) + "\r\n";
     } else if (!text.empty()) {
       html += "<p>" + replace(text, "\n", "<br>") + "</p>\r\n";
     }
