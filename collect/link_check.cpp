@@ -30,6 +30,11 @@ Text whole_address(const Text& line) {
   return begins_with(line, "http") ? line : "http://" + line;
 }
 
+// Pinduoduo leads computers to a login, whoever is signed in.
+bool is_for_phones(View link) {
+  return contains(link, "yangkeduo.com");
+}
+
 enum class Verdict { valid, invalid, none };
 
 Text page_behind_login(Visit& visit) {
@@ -37,13 +42,17 @@ Text page_behind_login(Visit& visit) {
     return is_login_or_check(visit.link, page) || contains(page, "type=\"password\"", Case::any);
   };
   const Text address = login_page(visit.settings().services, visit.link);
-  const BrowserPage shown =
-      visit.browser({address, {.ready = std::not_fn(stands), .hint = "请按提示登录后再操作"}});
+  const BrowserPage shown = visit.browser({address,
+                                           {.ready = std::not_fn(stands),
+                                            .hint = "请按提示登录后再操作",
+                                            .for_phones = is_for_phones(visit.link)}});
   return is_login_address(shown.address) ? Text() : shown.source;
 }
 
 Verdict check(Visit& visit, const LinkRules& rules) {
-  const Answer answer = visit.read({.url = visit.link}, [](View text) { return !text.empty(); }).answer;
+  Request request{.url = visit.link};
+  if (is_for_phones(visit.link)) request.headers = {Text(phone_agent)};
+  const Answer answer = visit.read(request, [](View text) { return !text.empty(); }).answer;
   if (answer.gone()) return Verdict::invalid;
   if (!answer.ok()) return Verdict::none;
   const Text came = page_bytes_to_text(answer.body, answer.type);

@@ -25,10 +25,10 @@ LinkCheck::LinkCheck(QWidget* parent, const Program& program, std::function<Text
        .status = form_->透明标签5,
        .locked = {form_->按钮1, form_->编辑框1, form_->单选框1, form_->单选框2, form_->编辑框4}});
   restore();
-  form_->编辑框1->viewport()->installEventFilter(this);
+  connect(form_->编辑框1, &LinkBox::double_clicked, this, [this] { form_->编辑框1->set_list({}); });
   connect(form_->按钮1, &QPushButton::clicked, this, &LinkCheck::start_url_check_clicked);
   connect(form_->按钮2, &QPushButton::clicked, this,
-          [this, main_list = std::move(main_list)] { set_list(main_list()); });
+          [this, main_list = std::move(main_list)] { form_->编辑框1->set_list(main_list()); });
   const auto hand_back = [this](const QPushButton* button, const QPlainTextEdit* list,
                                 const QCheckBox* replaces, View key) {
     connect(button, &QPushButton::clicked, this, [this, list, replaces] {
@@ -52,18 +52,6 @@ void LinkCheck::restore() {
   if (!words.empty()) form_->编辑框4->setPlainText(to_qstring(words));
 }
 
-// An edit that Ctrl+Z takes back.
-void LinkCheck::set_list(View list) {
-  QTextCursor edit(form_->编辑框1->document());
-  edit.select(QTextCursor::Document);
-  edit.insertText(to_qstring(list));
-}
-
-bool LinkCheck::eventFilter(QObject* box, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonDblClick && form_->编辑框1->isEnabled()) set_list({});
-  return Collector::eventFilter(box, event);
-}
-
 void LinkCheck::store(View key, bool first_choice) {
   program_.preferences.file.write(section, key, first_choice ? "a" : "b");
   program_.preferences.save();
@@ -71,9 +59,9 @@ void LinkCheck::store(View key, bool first_choice) {
 
 void LinkCheck::start_url_check_clicked() {
   if (runs()) return stop();
-  const Text list = tidy_list(from_qstring(form_->编辑框1->toPlainText()));
+  const Text list = tidy_list(form_->编辑框1->list());
   const Text words = remove_duplicate_lines(from_qstring(form_->编辑框4->toPlainText()));
-  set_list(list);
+  form_->编辑框1->set_list(list);
   form_->编辑框4->setPlainText(to_qstring(words));
   if (list.empty()) return;
   write_file(program_.data_folder / word_file, words);

@@ -13,12 +13,8 @@ class LinkCheck : public Collector {
   LinkCheck(QWidget* parent, const Program&, std::function<Text()> main_list);
   ~LinkCheck() override;
 
- protected:
-  bool eventFilter(QObject*, QEvent*) override;
-
  private:
   void restore();
-  void set_list(View);
   void start_url_check_clicked();
   void show_result(const CheckedLinks&);
   void store(View key, bool first_choice);

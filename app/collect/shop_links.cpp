@@ -32,6 +32,7 @@ void ShopLinks::follow(const Text& shared) {
   const auto work = [=](const CrawlRun& run) {
     run.host.status("正在打开分享链接……");
     *found = follow_shared_link(run.http, run.stop, shared);
+    run.host.status({});
     if (run.stop.stop_requested()) *found = {};
   };
   start(form_->按钮1, work, [this, found] {

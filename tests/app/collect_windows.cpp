@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QPushButton>
 #include <QSlider>
 #include <QSpinBox>
@@ -121,6 +122,7 @@ TEST_F(CollectorTest, AShopMayComeAsItsAppSharesIt) {
   run(button(dialog, u"按钮1"));
   ASSERT_TRUE(dialog.findChild<QMessageBox*>());
   EXPECT_TRUE(dialog.findChild<QMessageBox*>()->text().contains(QStringLiteral("已失效")));
+  EXPECT_EQ(status(), QString()) << "nothing is opened any more";
 }
 
 TEST_F(CollectorTest, CategoriesBecomeFolders) {
@@ -237,6 +239,9 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   list().set_list(folder_line + "http://a.com/1\nhttp://a.com/2\n");
   QDialog& dialog = open(u"check_links");
   button(dialog, u"按钮2").click();
+  QMimeData copied;
+  copied.setText(QStringLiteral("【商店】http://a.com/1 「裙」\n点击链接直接打开"));
+  get<LinkBox>(dialog, u"编辑框1").take(&copied);
   run(button(dialog, u"按钮1"));
   EXPECT_EQ(get<QLabel>(dialog, u"透明标签7").text(), QStringLiteral("无效网址：1 个"));
   get<QAbstractButton>(dialog, u"选择框1").setChecked(true);

@@ -562,6 +562,9 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       verdicts += !checked.invalid.empty() ? "-" : checked.unopened > 0 ? "?" : "+";
     }
     EXPECT_EQ(verdicts, each.verdicts) << each.what;
+    for (const SeenRequest& request : shop.requests())
+      EXPECT_TRUE(request.host != "mobile.yangkeduo.com" ||
+                  request.header("User-Agent").ends_with(phone_agent.substr(12)));
   }
 }
 
