@@ -12,6 +12,18 @@ namespace {
 
 constexpr char canonical[] = "canonical\" href=\"";
 
+// Amazon asks some visitors whether a person sits there, in place of any page.
+bool is_check(View page) {
+  return contains(page, "/errors/validateCaptcha");
+}
+
+PageRequest page_behind_check(Item& item) {
+  return {item.link,
+          {.ready = [](View page) { return contains(page, canonical); },
+           .needs_user = is_check,
+           .hint = "请完成亚马逊的验证，商品显示后本窗口会自动关闭"}};
+}
+
 View path_mark(const Item& item) {
   return contains(item.link, "/dp/") ? "/dp/" : "/gp/product/";
 }
@@ -201,7 +213,7 @@ void write_more(Item& item) {
 
 extern const Site download_amazon_item{
     .key = "amazon",
-    .page = {.marker = canonical, .second_marker = "/dp/"},
+    .page = {.marker = canonical, .second_marker = "/dp/", .browser = page_behind_check, .wall = is_check},
     .read_page = read_page,
     .long_pause = true,
     .names = Names::numbered,

@@ -75,6 +75,16 @@ TEST(PageShops, JdMakesSureThatSomebodySitsThere) {
   expect_item_from_browser(shops() / "jd_today/expected.txt", "", true);
 }
 
+TEST(PageShops, AmazonMakesSureThatSomebodySitsThere) {
+  const Text item = "www.amazon.com/Linen-Shirt/dp/B0LINEN001/ref=sr_1_3", check = "/errors/validateCaptcha";
+  for (int i = 0; i < 2; ++i)  // the program, then its browser
+    shop().once(item, {.body = "<title>Amazon.com</title><h4>Click the button below to continue shopping</h4>"
+                               "<form method=\"get\" action=\"" +
+                               check + "\"><button autofocus>Continue shopping</button></form>"});
+  shop().redirect("www.amazon.com" + check, "https://" + item);
+  expect_item_from_browser(shops() / "amazon_today/expected.txt", "", true);
+}
+
 TEST(PageShops, ShopeeWantsALogin) {
   shop().once("shopee.vn/api/v4/pdp/get_pc",
               {.status = 403, .body = R"({"is_login":false,"error":90309999})", .type = "application/json"});
