@@ -17,19 +17,14 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 }
 
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  const std::size_t properties = find(item.page, "\"properties\":[");  // sizes may come first
-  if (properties == Text::npos) return {};
-  std::vector<RemotePicture> colours;
-  for (const Text& value : entries(json_value(View(item.page).substr(properties), "properties"), "{", "")) {
-    const auto found = pictures(value, {.rewrites = {{"-webp-gallery_44x44", "", Case::any},
-                                                     {"-gallery_44x44", "", Case::any},
-                                                     {"-webp-gallery", "", Case::any},
-                                                     {"-webp-_44x44", "", Case::any},
-                                                     {"-gallery", "", Case::any},
-                                                     {"-webp", "", Case::any}},
-                                        .without_size = true});
-    if (!found.empty()) colours.push_back({found.front().url, json_value(value, "name")});
-  }
+  auto colours = choices(json_value(item.page, "properties"), "values", "image", "name");
+  for (RemotePicture& colour : colours)
+    colour.url = full_size(rewritten(colour.url, {{"-webp-gallery_44x44", "", Case::any},
+                                                  {"-gallery_44x44", "", Case::any},
+                                                  {"-webp-gallery", "", Case::any},
+                                                  {"-webp-_44x44", "", Case::any},
+                                                  {"-gallery", "", Case::any},
+                                                  {"-webp", "", Case::any}}));
   return colours;
 }
 
