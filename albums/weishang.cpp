@@ -50,14 +50,15 @@ std::vector<Album> addresses(AlbumRun& run) {
 }
 
 struct Post {
-  Text time{}, description{}, link{}, video{};  // time: as the site has it
+  Text id{}, time{}, description{}, link{}, video{};  // time: as the site has it
   std::vector<Text> pictures{};
 };
 
 std::vector<Post> posts_in(const Text& page) {
   std::vector<Post> posts;
   for (const Text& entry : json_items(json_value(page, "items"))) {
-    Post post{.time = json_value(entry, "time_stamp"),
+    Post post{.id = json_value(entry, "goods_id"),
+              .time = json_value(entry, "time_stamp"),
               .description = replace(replace(json_value(entry, "title"), "\n", " "), "?", ""),
               .link = json_value(entry, "link"),
               .video = json_value(entry, "videoUrl")};
@@ -94,9 +95,8 @@ class Pass {
       const Text page = this->page(next);
       const std::vector<Post> posts = posts_in(page);
       for (const Post& post : posts)
-        if (const Text key = post.time + post.link + post.description;
-            run_.going() && seen.insert(key).second && number >= first &&
-            run_.is_new((videos_ ? "视频" : "图片") + key))
+        if (run_.going() && seen.insert(post.id).second && number >= first &&
+            run_.is_new((videos_ ? "视频" : "图片") + post.id))
           videos_ ? save_video(post) : save_post(post);
       run_.page_done(number, last);
       next = "&slipType=1&timestamp=" + json_value(page, "pageTimestamp");
@@ -180,7 +180,7 @@ class Pass {
     number = std::to_string(static_cast<int>(::number(number)) + 1);
     return {.title = title_of(post),
             .count = std::to_string(count),
-            .url = post.link.empty() ? whole_album("#" + post.time).url : post.link,
+            .url = whole_album("#" + post.id).url,  // several posts may have one link
             .more = {{"number", number}, {"kind", kind}}};
   }
 

@@ -54,7 +54,7 @@ bool is_locked(View page) {
 
 // An owner may have no album, and a search find none.
 bool is_list(View page) {
-  return contains_any(page, {"album__main", "album3__main"}) ||
+  return contains_any(page, {"album__main", "album3__main", "暂停访问"}) ||
          (contains(page, "又拍图片管家") && !is_locked(page));
 }
 
@@ -126,18 +126,21 @@ std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_numbe
   const View frame = "image__imagewrap";
   for (int place = 0; const Text& picture : entries(page, contains(page, frame) ? frame : "<img ", "")) {
     const Text address = text_between_markers(picture, "data-origin-src=\"", "\"");
-    if (address.empty()) continue;
+    const Text video = text_between_markers(picture, "data-path=\"", "\"");
+    const bool is_video =
+        contains_any(picture, {"data-type=\"video\"", "data-videoformats=\"v"}) && contains(video, "/");
+    if (address.empty() && !is_video) continue;
     ++place;
     Text name = picture_name(picture);
     if (name.empty()) name = std::to_string(page_number) + "_" + std::to_string(place);
-    const Text video = text_between_markers(picture, "data-path=\"", "\"");
-    if (contains_any(picture, {"data-type=\"video\"", "data-videoformats=\"v"}) && contains(video, "/"))
+    if (is_video)
       shots.push_back(
           {.url = "https://" + run.host("videos", "uvd.yupoo.com") + video, .name = name, .video = true});
-    shots.push_back({.url = address,
-                     .name = name,
-                     .numbered = run.ticked("number_files"),
-                     .headers = picture_headers(album_address)});
+    if (!address.empty())
+      shots.push_back({.url = address,
+                       .name = name,
+                       .numbered = run.ticked("number_files"),
+                       .headers = picture_headers(album_address)});
   }
   return shots;
 }

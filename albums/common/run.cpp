@@ -84,6 +84,7 @@ AlbumRun::PageRange AlbumRun::page_range() {
 
 void AlbumRun::refuse(View message) {
   job_.host.message(Text(message));
+  status({});
   give_up();
 }
 
@@ -166,6 +167,7 @@ bool AlbumRun::has_page(int number) {
 
 void AlbumRun::clear_rows() {
   rows_ = 0;
+  counter({});
   job_.host.clear_rows();
 }
 

@@ -323,6 +323,9 @@ TEST(Yupoo, EachAddressOfAnOwnerLeadsToItsAlbums) {
   EXPECT_EQ(status, "分析相册完成！共有5页，要分析全部，请填第1到5页。");
   shop.page(owner + "search/album?uid=1&page=1&q=b", "<title>安娜 | 又拍图片管家</title>");
   EXPECT_EQ(list("anna.x.yupoo.com/search/album?q=b").second, "没有找到相册。");
+
+  shop.page(all, "<p>该用户已被暂停访问</p>");
+  EXPECT_EQ(list("anna.x.yupoo.com").second, "");  // the message says it; nothing is being done any more
 }
 
 TEST(Yupoo, AnAlbumsOwnPageHasTheTitleThatItsListHidesBehindAFiller) {
@@ -379,9 +382,9 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   TestShop shop("weishang");
   shop.page("www.szwego.com/album/personal/image?albumId=A201812&tagGroupId=G7&tagList=%5B%5D",
             R"({"errcode":0,"result":{"targetAlbum":{"name":"小美:女装"},"items":[
-      {"goods_id":"1","time_stamp":1709539200000,"title":"199元新款",
+      {"goods_id":"Gfghij","time_stamp":1709539200000,"title":"199元新款",
        "link":"https://www.szwego.com/t/fghij","imgsSrc":["//xcimg.szwego.com/3.png"]},
-      {"goods_id":"2","time_stamp":1709452800000,"title":"只在分组里",
+      {"goods_id":"Gpqrst","time_stamp":1709452800000,"title":"只在分组里",
        "link":"https://www.szwego.com/t/pqrst","imgsSrc":["//xcimg.szwego.com/5.jpg"]}],
       "pagination":{"isLoadMore":false}}})");
   AlbumWorld world;
@@ -415,7 +418,7 @@ TEST(Weishang, PagesInFrontOfTheFirstAreOnlyRead) {
                          {"last_page", "2"}};
   world.run(download_weishang_albums, AlbumWork::download);
   ASSERT_EQ(world.rows.size(), 1u);
-  EXPECT_EQ(world.rows[0].album.title, "-外套klmno");
+  EXPECT_EQ(world.rows[0].album.title, "-外套abcde");
 }
 
 INSTANTIATE_TEST_SUITE_P(All, AlbumSites, testing::ValuesIn([] {
