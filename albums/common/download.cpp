@@ -136,11 +136,12 @@ void AlbumRun::remove_line(const Album& album) {
 }
 
 Text AlbumRun::remarks() const {
+  const bool may_help = remark_.empty();  // A remark tells what the user must do first.
   Text text;
   if (outcome.failed > 0) text += std::to_string(outcome.failed) + "个文件下载失败。";
   for (const auto& [flaw, albums] : unfinished_)
     text += std::to_string(albums.size()) + "个相册" + flaw + "（" + first_of(albums) + "）" +
-            (flaw == incomplete ? "，再次下载可以补全。" : "。");
+            (flaw == incomplete && may_help ? "，再次下载可以补全。" : "。");
   if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印。";
   const Path& save_folder = settings().options.save_folder;
   if (outcome.disk_failed)

@@ -274,7 +274,7 @@ TEST(QQ, TheLoginSignsEachQuestionAndAGuardedAlbumSaysSo) {
   world.run(download_qq_albums, AlbumWork::download);
   EXPECT_EQ(shop.requests_for(lists + "fcg_list_album_v3?g_tk=1900538817"), 1);
   EXPECT_EQ(world.status_lines.back(),
-            "1个相册不完整（家人），再次下载可以补全。有相册要主人授权，请先点“进入相册”。");
+            "1个相册不完整（家人）。有相册要主人授权，请先点“进入相册”。");
 }
 
 TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
