@@ -123,6 +123,7 @@ Text picture_name(const Text& picture) {
 std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_number,
                            const Text& album_address) {
   std::vector<Shot> shots;
+  const std::vector<Text> headers = picture_headers(album_address);
   const View frame = "image__imagewrap";
   for (int place = 0; const Text& picture : entries(page, contains(page, frame) ? frame : "<img ", "")) {
     const Text address = text_between_markers(picture, "data-origin-src=\"", "\"");
@@ -134,13 +135,13 @@ std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_numbe
     Text name = picture_name(picture);
     if (name.empty()) name = std::to_string(page_number) + "_" + std::to_string(place);
     if (is_video)
-      shots.push_back(
-          {.url = "https://" + run.host("videos", "uvd.yupoo.com") + video, .name = name, .video = true});
-    if (!address.empty())
-      shots.push_back({.url = address,
+      shots.push_back({.url = "https://" + run.host("videos", "uvd.yupoo.com") + video,
                        .name = name,
-                       .numbered = run.ticked("number_files"),
-                       .headers = picture_headers(album_address)});
+                       .headers = headers,
+                       .video = true});
+    if (!address.empty())
+      shots.push_back(
+          {.url = address, .name = name, .numbered = run.ticked("number_files"), .headers = headers});
   }
   return shots;
 }

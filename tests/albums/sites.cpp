@@ -335,6 +335,9 @@ TEST(Yupoo, AnAlbumsOwnPageHasTheTitleThatItsListHidesBehindAFiller) {
   world.order.albums = {{.title = "1", .url = "https://anna.x.yupoo.com/albums/101?uid=1"}};
   world.run(download_yupoo_albums, AlbumWork::download);
   EXPECT_TRUE(std::filesystem::exists(world.wishes.options.save_folder / to_path("春季连衣裙")));
+  for (const SeenRequest& request : shop.requests())  // others get no picture and no film
+    EXPECT_TRUE(contains(request.host, ".x.") || request.header("Referer") == world.order.albums[0].url)
+        << request;
 }
 
 TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
