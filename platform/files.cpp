@@ -138,6 +138,17 @@ bool remove_file(const Path& file) {
   return ::unlink(file.c_str()) == 0 || errno == ENOENT;
 }
 
+bool file_exists(const Path& place) {
+  std::error_code error;
+  return fs::exists(place, error);
+}
+
+// Some disks can't promise that nothing is written over: then a last look must do.
+bool move_file(const Path& from, const Path& to) {
+  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+  return errno == EINVAL && !file_exists(to) && ::rename(from.c_str(), to.c_str()) == 0;
+}
+
 void remove_temporary_files(const Path& folder) {
   remove_left_behind<fs::recursive_directory_iterator>(folder);
 }
@@ -185,12 +196,13 @@ bool NewFile::write(View bytes) {
 // would take longer than fetching a picture.
 bool NewFile::finish() {
   if (file_ < 0) return false;
-  std::error_code error;
-  const bool replaces = fs::exists(place_, error);
-  if (!replaces) ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE);
-  const bool written = !replaces || ::fdatasync(file_) == 0;
+  if (!replaces_) ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE);
+  const bool written = !replaces_ || ::fdatasync(file_) == 0;
   const bool closed = ::close(std::exchange(file_, -1)) == 0;  // a network folder may tell only now
-  if (!written || !closed || ::rename(temporary_.c_str(), place_.c_str()) != 0) return failed();
+  if (!written || !closed) return failed();
+  const bool named =
+      replaces_ ? ::rename(temporary_.c_str(), place_.c_str()) == 0 : move_file(temporary_, place_);
+  if (!named) return failed();
   temporary_.clear();
   return true;
 }

@@ -21,12 +21,15 @@ bool write_file(const Path&, View bytes);     // whole or not at all: temporary 
 bool append_file(const Path&, View bytes);    // whole or not at all
 bool append_note(const Path&, View bytes);  // the same without waiting for the disk: a power cut may lose it
 bool remove_file(const Path&);              // true when it is gone afterwards
+bool file_exists(const Path&);              // or a folder
+bool move_file(const Path& from, const Path& to);  // false where something lies there
 // What a crash left behind in a folder and those below it.
 void remove_temporary_files(const Path& folder);
 void remove_temporary_files_in(const Path& folder);  // only there: for a folder of any size
 Path temporary_place(const Path& folder);            // for a file whose name depends on what will come
 
-// A file in the making: it takes its name, in place of an older one, only when it is whole.
+// A file in the making: it takes its name only when it is whole, in place of the older one that lay there
+// when it was begun. What somebody else puts there meanwhile is never written over.
 class NewFile {
  public:
   explicit NewFile(Path place);        // makes its folder when that is missing
@@ -41,6 +44,7 @@ class NewFile {
  private:
   bool failed();
   Path place_, temporary_;
+  bool replaces_ = file_exists(place_);
   int file_ = -1;
   bool disk_full_ = false;
 };

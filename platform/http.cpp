@@ -1,6 +1,7 @@
 #include "platform/http.h"
 
 #include <curl/curl.h>
+#include <netdb.h>
 #include <signal.h>
 #include <strings.h>
 
@@ -9,11 +10,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <future>
 #include <list>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <set>
+#include <thread>
 #include <utility>
 
 #include "platform/files.h"
@@ -350,6 +353,8 @@ class Receiver {
       case CURLE_URL_MALFORMAT:
       case CURLE_UNSUPPORTED_PROTOCOL:
         return Answer::End::refused;
+      case CURLE_PEER_FAILED_VERIFICATION:
+        return Answer::End::untrusted;
       default:
         return Answer::End::broken;
     }
@@ -446,6 +451,8 @@ class CurlHttp : public Http {
       const auto result = run(easy, stop);
       Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
       if (!result) answer.end = Answer::End::stopped;
+      if (result == CURLE_COULDNT_RESOLVE_HOST && is_unknown(host_of(address), stop))
+        answer.end = Answer::End::nowhere;
       if (answer.status != 0) note_place(host_of(answer.url), fence.led_here());
       address = answer.end == Answer::End::whole ? led_on(easy, answer.status) : "";
       if (!request.follows) answer.leads_to = std::exchange(address, {});
@@ -478,6 +485,22 @@ class CurlHttp : public Http {
     curl_easy_getinfo(easy, CURLINFO_REDIRECT_URL, &address);
     if (address && status < 307) curl_easy_setopt(easy, CURLOPT_HTTPGET, 1L);
     return address ? address : "";
+  }
+
+  // Whether the name server says that there is no such host. Without a network curl has the same error.
+  static bool is_unknown(const Text& host, const std::stop_token& stop) {
+    std::promise<int> answer;
+    std::future<int> error = answer.get_future();
+    const Break while_asking;
+    std::thread([host, answer = std::move(answer)]() mutable {
+      addrinfo* found = nullptr;
+      answer.set_value(::getaddrinfo(host.c_str(), nullptr, nullptr, &found));
+      if (found) ::freeaddrinfo(found);
+    }).detach();  // nobody can end it
+    const auto latest = Clock::now() + std::chrono::seconds(10);
+    while (error.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+      if (stop.stop_requested() || Clock::now() > latest) return false;
+    return error.get() == EAI_NONAME;
   }
 
   void note_place(const Text& host, bool is_here) {

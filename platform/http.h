@@ -65,6 +65,8 @@ struct Answer {
   enum class End {
     whole,      // an answer came, whatever its status
     broken,     // none, or it stalled, broke off, or had no body where a file was asked for
+    untrusted,  // none: the host's certificate is refused. The clock is wrong, or somebody reads along
+    nowhere,    // none: there is no such host
     stopped,    // by the stop request
     refused,    // an address or header that is never sent, a redirect to another kind of address, too big
     no_media,   // a web page in place of a picture or video
@@ -82,13 +84,13 @@ struct Answer {
   bool media = false;           // a picture or video was asked for
 
   bool ok() const { return end == End::whole && status >= 200 && status < 300; }
-  bool gone() const { return end == End::whole && (status == 404 || status == 410); }
+  bool gone() const { return end == End::nowhere || (end == End::whole && (status == 404 || status == 410)); }
   // A failure that a later try could mend; the others are gone for good. Pages are refused in many ways:
   // by status 403, or with 200 by a login.
   bool try_later() const {
     const bool busy = status >= 500 || status == 408 || status == 429 || status == 0;
     return end == End::whole ? (media ? busy : !ok() && !gone())
-                             : end != End::refused && end != End::no_media;
+                             : end != End::nowhere && end != End::refused && end != End::no_media;
   }
 };
 

@@ -1,7 +1,6 @@
 // A link that is itself a picture, video or other file. It counts as a main picture without an item.
 #include "sites/common/work.h"
 #include "sites/sites.h"
-#include "toolkit/digest.h"
 #include "toolkit/links.h"
 #include "toolkit/picture.h"
 
@@ -21,7 +20,7 @@ Answer fetch(const ItemRun& run, const Text& link, View name, const Path& tempor
   if (contains_any(name, {".css", ".js"}, Case::any))
     return run.http.send({.url = link}, run.stop, &temporary);
   return fetch_file(run.http, run.stop, {.url = link, .media = true},
-                    names_picture(name) ? nullptr : &temporary);
+                    temporary.empty() ? nullptr : &temporary);
 }
 
 // A picture that nothing is asked of stays as it came.
@@ -49,29 +48,21 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Path folder = batch.items_folder(settings.options.save_folder);
   Outcome outcome{.page_found = true};
   OwnFiles files(outcome, OwnFiles::Names::kept);
-  const Path known_as = run.folders.claim(folder / http_form(link), link);
-  if (known_as.empty()) {
-    run.host.status(number + "磁盘空间不足，无法继续保存！");
-    return {.try_again = true, .failed = 1, .disk_full = true};
-  }
-  files.open(run.folders.notes(known_as), folder);
+  files.open(run.folders.notes(folder), folder);
   if (files.find({}, link)) return outcome;
 
   const Text name = file_name(link, batch.position_number);
   const bool is_picture = names_picture(name);
-  const Path temporary = temporary_place(folder);
+  const Path temporary = is_picture ? Path() : temporary_place(folder);
   const Answer answer = fetch(run, link, name, temporary);
   Path file;
-  if (answer.ok() && is_picture) {
-    const Bytes bytes = as_main_picture(answer.body, settings, batch, outcome);
-    file = files.save(folder / to_path(name), {.url = link}, {.bytes = bytes}).file;
-  } else if (answer.ok()) {
-    const Text came = md5_of_file(temporary);
-    file = files.save(folder / to_path(name), {.url = link, .came = came}, {.finished = temporary}).file;
+  if (answer.ok()) {
+    const Bytes bytes = is_picture ? as_main_picture(answer.body, settings, batch, outcome) : Bytes();
+    file = files.save(folder / to_path(name), {.url = link}, {bytes, temporary}).file;
   }
   if (file.empty()) {
-    run.host.status(number + "文件下载失败！");
     const bool disk_full = outcome.disk_full || answer.end == Answer::End::disk_full;
+    run.host.status(number + (disk_full ? "磁盘空间不足，无法继续保存！" : "文件下载失败！"));
     return {.try_again = true, .failed = 1, .disk_full = disk_full};
   }
   run.host.counter("新下载：1个文件");

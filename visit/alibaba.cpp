@@ -70,7 +70,7 @@ Gate alibaba_gate(View hint) {
 
 Gate alibaba_gate(const PageRequest& login) {
   return {.stands = [](View answer) { return is_alibaba_wall(answer) || contains(answer, session_ended); },
-          .show = [=, check = alibaba_gate()](
+          .show = [=, check = alibaba_gate(login.profile.hint)](
                       View answer) { return is_alibaba_wall(answer) ? check.show(answer) : login; }};
 }
 

@@ -16,7 +16,7 @@ constexpr std::size_t most_lines = 200'000;
 
 bool is_free(const Path& place) {
   std::error_code ignored;
-  return !fs::exists(place, ignored) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
+  return !file_exists(place) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
 }
 
 // "Dress" stands in the way of "DRESS", too: the folders may be copied to a disk that takes them for one.
@@ -33,7 +33,7 @@ Path as_on_disk(Path parent, const Path& below) {
   if (below.empty() || *below.begin() == "." || *below.begin() == "..") return {};
   for (const Path& name : below) {
     std::error_code ignored;
-    Path found = fs::exists(parent / name, ignored) ? parent / name : Path{};
+    Path found = file_exists(parent / name) ? parent / name : Path{};
     if (found.empty())
       for (const auto& entry : fs::directory_iterator(parent, ignored))
         if (compare_form(entry.path().filename()) == name.native()) found = entry;
@@ -89,19 +89,19 @@ FolderBook::Owners& FolderBook::owners() {
   return *owners_;
 }
 
-bool FolderBook::take(const Path& place, View link) {
-  const std::lock_guard lock(mutex_);
-  return try_to_take(place, link);
-}
-
 bool FolderBook::try_to_take(const Path& place, View link) {
   const Bytes path = compare_form(place);
   const Text owner = item_name(link);
   const auto known = owners().find(path);
   writable_ = true;  // what is known needs no new entry
   if (known != owners().end() && known->second == owner) return true;
-  if (known == owners().end() ? !is_free(place) : !is_free_in_any_case(place)) return false;
+  if (known != owners().end() && !is_free_in_any_case(place)) return false;
+  // Who makes the folder has it: somebody else may save there, too.
+  std::error_code error;
+  make_folders(place.parent_path());
+  if (!fs::create_directory(place, error) && file_exists(place)) return false;
   write_down(path, owner);
+  if (!writable_) fs::remove(place, error);
   return true;
 }
 

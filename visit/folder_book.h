@@ -1,6 +1,6 @@
 #pragma once
-// Which link a folder or file was made for, also in earlier runs: two items never share one. The program has
-// one book; any thread may ask it.
+// Which link a folder was made for, also in earlier runs: two items never share one. The program has one
+// book; any thread may ask it.
 #include <atomic>
 #include <mutex>
 #include <unordered_map>
@@ -11,13 +11,13 @@
 class FolderBook {
  public:
   explicit FolderBook(Path file) : file_(std::move(file)) {}  // read when it is first asked
-  // `wanted`, or with "_2", "_3"… when another link has it. The same link gets its own again. "" when that
-  // can't be written down: after the next start, what is saved there would be saved a second time.
+  // Makes a folder: `wanted`, or with "_2", "_3"… where one lies there already. The same link gets its own
+  // again. "" when that can't be written down: after the next start, what is saved there would be saved a
+  // second time.
   Path claim(const Path& wanted, View link);
   // All that this link has below a folder, whatever their names; and the first of them.
   std::vector<Path> all_below(const Path& parent, View link);
   std::optional<Path> find_below(const Path& parent, View link);
-  bool take(const Path& place, View link);     // false: it is another link's
   Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   std::vector<Path> notes_since(std::filesystem::file_time_type) const;  // that were written to

@@ -132,7 +132,9 @@ OwnFile* OwnFiles::at(const Path& place) {
 }
 
 OwnFiles::Saved OwnFiles::save(const Path& wanted, OwnFile file, const Content& content, OwnFile* known) {
-  file.written = content.finished.empty() ? md5(content.bytes) : file.came;
+  file.written = content.finished.empty() ? md5(content.bytes)
+                 : file.came.empty()      ? md5_of_file(content.finished)
+                                          : file.came;
   if (!known) known = latest(file.kind, file.url, false);
   if (known && !is_there(*known)) known = nullptr;  // it was left out, or the user has just changed it
   // Servers change their names, and films get a newly signed address each time: the same bytes are the same
@@ -177,13 +179,13 @@ Path OwnFiles::free_place(const Path& wanted, const OwnFile& for_file) {
 // Another picture that an earlier run brought may lie where this one belongs: it moves aside, and gets its
 // own name when its turn comes.
 bool OwnFiles::make_room(const Path& place, const OwnFile& for_file) {
-  if (!fs::exists(place)) return true;
-  OwnFile* other = at(place);
-  if (!other || names_ == Names::kept) return false;
+  if (!file_exists(place)) return true;
+  OwnFile* other = names_ == Names::kept ? nullptr : at(place);
+  if (!other) return false;
   const bool is_equal = other->written == for_file.written;
   if (is_equal && (!for_file.file.empty() || !other->found)) return true;  // they change their names
   Path aside;
-  for (int number = 2; aside.empty() || fs::exists(aside); ++number) aside = numbered(place, number);
+  for (int number = 2; aside.empty() || file_exists(aside); ++number) aside = numbered(place, number);
   return move(*other, aside);
 }
 
@@ -194,10 +196,8 @@ bool OwnFiles::move(OwnFile& file, const Path& place) {
   moved.file = place;
   if (!append_note(notes_, line_of(moved, folder_))) return false;
   const Path left = file.file;
-  std::error_code error;
   make_folders(place.parent_path());
-  fs::rename(left, place, error);
-  if (error) return false;
+  if (!move_file(left, place)) return false;
   append_note(notes_, line_of_move(file, place, folder_));
   set_place(file, place);
   remove_empty_folders(left.parent_path(), folder_);
@@ -232,7 +232,7 @@ bool OwnFiles::note(OwnFile file) {
 bool OwnFiles::still_hold(View text) const {
   return std::ranges::none_of(by_place_, [&](const auto& entry) {
     const auto& [place, file] = entry;
-    const bool has_left = !place.first.empty() && (!file || !fs::exists(place.first));
+    const bool has_left = !place.first.empty() && (!file || !file_exists(place.first));
     return has_left && contains_any(text, {path_in_text(place.first), file_address(place.first)});
   });
 }
@@ -241,9 +241,13 @@ void distrust_notes(const Path& notes) {
   append_note(notes, Text(lost) + "\n");
 }
 
-std::size_t OwnFiles::earlier_count(PictureKind kind) const {
+bool OwnFiles::had_no_fewer(PictureKind kind, std::size_t listed) const {
   std::set<View> addresses;
+  bool is_there = false;
   for (std::size_t i = 0; i < earlier_; ++i)
-    if (files_[i].kind == kind) addresses.insert(files_[i].url);
-  return addresses.size();
+    if (files_[i].kind == kind) {
+      addresses.insert(files_[i].url);
+      is_there = is_there || file_exists(files_[i].file);
+    }
+  return earlier_ > 0 && listed <= (is_there ? addresses.size() : 0);
 }

@@ -39,8 +39,7 @@ class OwnFiles {
   OwnFile* find_copy(Kind, View came, bool also_found = false);
   OwnFile* at(const Path& place);  // the program's own file that lies there
 
-  // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards. Its note tells
-  // their digest as `came`.
+  // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards.
   struct Content {
     View bytes{};
     Path finished{};
@@ -56,8 +55,8 @@ class OwnFiles {
   bool note(OwnFile);                         // what has no file. false: it can't be written down
 
   bool still_hold(View text) const;  // all files that a text names are where they were
-  bool has_earlier_run() const { return earlier_ > 0; }
-  std::size_t earlier_count(PictureKind) const;  // of the addresses that earlier runs knew
+  // Earlier runs knew as many pictures of a kind, and the user hasn't moved them away.
+  bool had_no_fewer(PictureKind, std::size_t listed) const;
 
  private:
   // With the digest of what lies there; of what was left out its address.

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/socket.h"
+#include "toolkit/film.h"
 #include "toolkit/picture.h"
 #include "visit/alibaba.h"
 
@@ -46,12 +47,15 @@ bool is_style_sheet(View text) {
   return begin != View::npos && View("{[<").find(text[begin]) == View::npos && contains(text, "{");
 }
 
-}  // namespace
-
-bool is_login_address(View address) {
-  const Text host = host_of(address), page = before(last_part(address), ".");
-  return is_login_host(host) || page == "login" || page == "signin";
+// Half a page: it broke off where only the server's hanging up tells that this is all.
+bool lacks_end(const Answer& answer) {
+  if (answer.sure_end || !answer.ok()) return false;
+  const Text page = trim(page_bytes_to_text(answer.body, answer.type));
+  return (begins_with(page, "<html") || begins_with(page, "<!doctype")) &&
+         !contains(page, "</html", Case::any);
 }
+
+}  // namespace
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
@@ -87,7 +91,10 @@ Answer Visit::send(Request request) {
   // Who names a link wants to read the pages of its host.
   request.url.is_own = is_own || (!request.login_hosts && host_of(request.url) == host_of(link));
   request = named_by_page(std::move(request));
-  if (!request.way) return http_.send(request, run_.stop, nullptr);
+  if (!request.way) {
+    const Answer answer = http_.send(request, run_.stop, nullptr);
+    return lacks_end(answer) ? http_.send(request, run_.stop, nullptr) : answer;  // some never have one
+  }
   request.headers.push_back("Referer: " + page_address);
   return request.way(http_, request, run_.stop);
 }
@@ -118,9 +125,8 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
       reading.text = std::move(page);
       break;
     }
-    if (!answer.ok() && !answer.try_later()) break;
-    const bool passes_over = settings_.store.batch.passes_over_checks;
-    if (gate.show && !passes_over && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
+    if (answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later())) break;
+    if (gate.show && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
       PageRequest shown_page = gate.show(page);
       shown_page.address =
@@ -234,6 +240,10 @@ namespace {
 Answer fetch_once(Http& http, const std::stop_token& stop, const Request& request, const Path* into) {
   const bool direct = into && !names_picture(to_text(into->filename()));
   Answer answer = http.send(request, stop, direct ? into : nullptr);
+  if (direct && answer.ok() && !answer.sure_end && film_broken_off(*into)) {
+    answer.end = Answer::End::broken;
+    remove_file(*into);
+  }
   if (direct || !answer.ok()) return answer;
   if (!answer.sure_end && broken_off(answer.body)) answer.end = Answer::End::broken;
   if (!into || !answer.ok()) return answer;
@@ -252,6 +262,8 @@ Answer fetch_file(Http& http, std::stop_token stop, const Request& request, cons
   switch (answer.end) {
     case Answer::End::stopped:
     case Answer::End::refused:
+    case Answer::End::untrusted:
+    case Answer::End::nowhere:
     case Answer::End::disk_full:
       return answer;
     case Answer::End::no_media:

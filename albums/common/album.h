@@ -149,6 +149,7 @@ class AlbumRun : public Visit {
   Text link_of(const Album&) const;
   void begin(const Album&);
   void look_for_lost_files();
+  void leave_folder();
   void end(const Album&);
   void remove_line(const Album&);
   File file_for(const Shot&);

@@ -93,17 +93,22 @@ void AlbumRun::begin(const Album& album) {
 
 // The user may have moved the folder away: what came later lies in a new one.
 void AlbumRun::look_for_lost_files() {
-  const auto lost = static_cast<int>(std::ranges::count_if(files_, [](const auto& file) {
-    std::error_code ignored;
-    return !std::filesystem::exists(file.second, ignored);
-  }));
+  const auto is_lost = [](const auto& file) { return !file_exists(file.second); };
+  const auto lost = static_cast<int>(std::ranges::count_if(files_, is_lost));
   missing_ += lost;
   outcome.failed += lost;
   outcome.try_again |= lost > 0;
 }
 
+// One that got no picture leaves no empty folder.
+void AlbumRun::leave_folder() {
+  std::error_code not_empty;
+  std::filesystem::remove(folder_, not_empty);
+}
+
 void AlbumRun::end(const Album& album) {
   look_for_lost_files();
+  leave_folder();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
   if (flaw_.empty() && !outcome.try_again) disk_->end(outcome);
   const bool empty = pictures_ + videos_ == 0;
@@ -170,7 +175,9 @@ void AlbumRun::open_in(const Path& parent, const Album& album, View name) {
   const Path folder = earlier ? *earlier : job_.folders.claim(wanted, link);
   outcome.disk_full |= folder.empty();
   change_row(album, "folder", path_in_text(folder));
-  if (std::exchange(folder_, folder) == folder) return;
+  if (folder_ == folder) return;
+  leave_folder();
+  folder_ = folder;
   addresses_.clear();
   remove_temporary_files_in(folder_);
   own_.open(job_.folders.notes(folder_), folder_);

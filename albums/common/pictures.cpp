@@ -25,11 +25,6 @@ struct AlbumRun::Fetched {
   Text came{};  // digest of the bytes
 };
 
-static bool is_there(const Path& place) {
-  std::error_code ignored;
-  return std::filesystem::exists(place, ignored);
-}
-
 static bool is_number(View name) {
   constexpr std::size_t longest = 6;
   return name.size() <= longest && name.find_first_not_of("0123456789") == View::npos;
@@ -93,7 +88,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
     file.place = file.known->file;
   } else if (site_.keeps_files) {
     file.place = free_name(file);
-    file.kept = is_there(file.place) && !own_.at(file.place);
+    file.kept = file_exists(file.place) && !own_.at(file.place);
   }
   if (shot.video && !file.kept) file.film = temporary_place(folder_);
   return file;

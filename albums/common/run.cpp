@@ -2,6 +2,7 @@
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "visit/ahead.h"
+#include "visit/network.h"
 
 static const Text nothing;
 
@@ -14,13 +15,24 @@ AlbumRun::AlbumRun(const AlbumSite& site, const AlbumJob& job)
   link = page_address = text("address");
 }
 
-Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& job) {
-  AlbumRun run(site, job);
+static Outcome run_work(AlbumRun& run, const AlbumSite& site, AlbumWork work) {
   run.begin_step({});
   if (work == AlbumWork::download) return run.download();
   if (work == AlbumWork::list) return run.list();
   site.visit(run);
   return run.outcome;
+}
+
+Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& job) {
+  Network network(job.http, job.pages, job.host);
+  std::vector<Text> links;
+  for (const Album& album : job.order.albums) links.push_back(album.url);
+  network.begin(links);
+  const AlbumJob waiting{job.order, job.host, network, network, job.folders, job.stop};
+  AlbumRun run(site, waiting);
+  const Outcome outcome = run_work(run, site, work);
+  if (const Text problem = network.problem(); !problem.empty()) job.host.message(problem);
+  return outcome;
 }
 
 Outcome AlbumRun::list() {

@@ -104,6 +104,7 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
 Batch::Batch(World world)
     : world_(std::move(world)),
       host_(std::make_shared<Host>(world_)),
+      network_(world_.http, world_.pages, *host_),
       history_(world_.data_folder / to_path("历史下图.txt")),
       folders_(world_.data_folder / "folders.txt") {}
 
@@ -199,6 +200,9 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
   known_items_ = plan.known_items;
   run_.list_lines = lines(plan.list);
   run_.list_total = static_cast<int>(run_.list_lines.size());
+  std::vector<Text> links;
+  for (const Text& line : run_.list_lines) links.push_back(item_address(line));
+  network_.begin(links);
   run_.list_skipped = static_cast<int>(std::ranges::count_if(run_.list_lines, is_subfolder_line));
   run_.batch_subfolder = plan.subfolder;
   if (plan.subfolder.empty())
@@ -253,9 +257,7 @@ void Batch::begin_link(const Text& line) {
   work([this, line, stop = stop_.get_token()] {
     if (job_for(line, false).route.album) return leave_album(line);
     Text link = line;
-    Outcome outcome;
-    do outcome = try_item(link, stop);
-    while (!outcome.finished() && waited_for_network(stop));
+    const Outcome outcome = try_item(link, stop);
     return item_ended(outcome, line, link, stop.stop_requested());
   });
 }
@@ -274,17 +276,18 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     const BatchBehaviourSettings options = host_->settings().store.batch;
     if (options.frees_memory) release_memory();
     if (!options.keeps_cookies) world_.pages.forget();
-    network_.begin_anew();
+    const Text number = "（" + run_.link_number_text + "）";
+    network_.begin_link(number);
     if (!follow(link, stop)) return {};
     if (is_known(link)) return {.page_found = true};
     const Job job = job_for(link, options.old_aliexpress_mode);
     run_.current_link = job.link;
-    HelpfulUser& user = users_.try_emplace(&job.route, world_.pages).first->second;
+    HelpfulUser& user = users_.try_emplace(&job.route, network_).first->second;
     const DiskCheck disk(folders_, host_->settings().options.save_folder);
     Outcome outcome = job.worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
     if (outcome.finished()) disk.end(outcome);
-    if (outcome.disk_failed)
-      host_->status("（" + run_.link_number_text + "）磁盘出错，刚才保存的文件可能已丢失！");
+    if (outcome.disk_failed) host_->status(number + "磁盘出错，刚才保存的文件可能已丢失！");
+    if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());
     return outcome;
   } catch (...) {
     host_->status("（" + run_.link_number_text + "）下载时出错了！");
@@ -306,19 +309,6 @@ bool Batch::follow(Text& link, const std::stop_token& stop) {
   return shared.problem.empty();
 }
 
-// While nothing at all answers, the next links would only fail, too.
-bool Batch::waited_for_network(const std::stop_token& stop) {
-  bool waited = false;
-  for (; network_.is_away(stop) && !stop.stop_requested(); waited = true) {
-    host_->status("（" + run_.link_number_text + "）网络断开了，正在等待，恢复后会自动继续……");
-    host_->progress(0);
-    host_->pause(std::chrono::seconds(2), stop);
-  }
-  if (waited) tables_ = std::make_unique<BatchTables>();  // the link's new rows take the place of its others
-  return waited && !stop.stop_requested();
-}
-
-// Whatever is written down about it comes first: the window then lets the line go.
 Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Text& link, bool stopped) {
   const Settings settings = host_->settings();
   const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);

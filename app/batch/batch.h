@@ -7,10 +7,10 @@
 #include <memory>
 
 #include "app/batch/history.h"
-#include "app/batch/network.h"
 #include "platform/desktop.h"
 #include "sites/routes.h"
 #include "visit/helpful_user.h"
+#include "visit/network.h"
 
 enum class BatchState { idle, running, stopping };  // 按钮2: 立即下载, 停止, 正在停止中……
 
@@ -94,15 +94,14 @@ class Batch {
   Then leave_album(const Text& line);
   Outcome try_item(Text& link, const std::stop_token&);
   bool follow(Text& link, const std::stop_token&);
-  bool waited_for_network(const std::stop_token&);
   Then item_ended(const Outcome&, const Text& line, const Text& link, bool stopped);
   bool is_known(const Text& link) const;
   void remember(const std::vector<Text>& links);
   void note_problem(View problem);
 
   World world_;
-  Network network_{world_.http};
   std::shared_ptr<Host> host_;  // what is posted is dropped once this is gone
+  Network network_;
   History history_;
   FolderBook folders_;
   std::unique_ptr<BatchTables> tables_;

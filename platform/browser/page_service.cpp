@@ -4,27 +4,14 @@
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
-#include <QWebEngineUrlRequestInfo>
-#include <QWebEngineUrlRequestInterceptor>
 #include <sstream>
 
 #include "platform/browser/cookie_bridge.h"
+#include "platform/browser/fence.h"
 #include "platform/gui/text.h"
-#include "platform/own_network.h"
 #include "platform/site_of.h"
 
 namespace {
-
-// Pages of the internet must not lead to this machine or its network, as in the HTTP client. Here only hosts
-// that are no names tell it, and of a redirect no more than the answer is kept away.
-struct Fence : QWebEngineUrlRequestInterceptor {
-  using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
-  void interceptRequest(QWebEngineUrlRequestInfo& request) override {
-    const auto lies_here = [](const QUrl& url) { return in_own_network(url.host().toStdString()); };
-    // A page's own interceptor sees only what this one leaves alone.
-    if (lies_here(request.requestUrl()) && !lies_here(request.firstPartyUrl())) request.block(true);
-  }
-};
 
 constexpr const char* cookie_file = "cookies.txt";    // for the client: the browser keeps its own
 constexpr const char* news_file = "new_cookies.txt";  // that the browser will get at its next start

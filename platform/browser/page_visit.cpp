@@ -160,7 +160,7 @@ void PageVisit::judge(const QVariantList& seen) {
   Text source = is_there ? from_qstring(seen.value(2).toString()) : Text();
   if (is_there && held_.value(0) == seen.value(3)) source += held_by_scripts();
 
-  const bool at_login = is_there && is_login_host(window_->page().url().host().toStdString());
+  const bool at_login = is_there && is_login_address(address());
   bool is_ready = false, needs_user = at_login;
   std::vector<Text> items;
   const bool asked = order_->ask([&] {
@@ -181,6 +181,10 @@ void PageVisit::judge(const QVariantList& seen) {
   if (needs_user) return profile.hint.empty() ? end(End::unreachable) : let_user_act();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
+}
+
+Text PageVisit::address() const {
+  return window_->page().url().toEncoded().toStdString();
 }
 
 Text PageVisit::held_by_scripts() const {
@@ -256,8 +260,6 @@ void PageVisit::end(End end, Text source) {
   window_->when_closed = {};
   window_->hide();
   leaves_list_ = end == End::ready && !order_->request.profile.pager.next.empty();
-  order_->answer({.end = end,
-                  .source = std::move(source),
-                  .address = from_qstring(QString::fromUtf8(window_->page().url().toEncoded()))});
+  order_->answer({.end = end, .source = std::move(source), .address = address()});
   told_.over();
 }

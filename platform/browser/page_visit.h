@@ -52,6 +52,7 @@ class PageVisit final : public QObject {
   void run(const QString& script, const std::function<void(const QVariant&)>& then = {});
   void look();
   void judge(const QVariantList& seen);
+  Text address() const;
   Text held_by_scripts() const;
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // to the list's next page

@@ -115,10 +115,13 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
   page->setAudioMuted(true);
   ui_->超文本浏览框1->setPage(page);
   connect(ui_->按钮1, &QPushButton::clicked, page, [page] { page->triggerAction(QWebEnginePage::Reload); });
-  // The page goes there by itself: of what we open, the address shows before the page does.
+  // An advert could have asked for it: an empty page leads there, and so none of the cookies goes along that
+  // the site keeps for its own pages.
   connect(page, &QWebEnginePage::newWindowRequested, page, [page](const QWebEngineNewWindowRequest& request) {
     const QString url = QString::fromLatin1(request.requestedUrl().toEncoded());
-    if (is_web(request.requestedUrl())) page->runJavaScript(QStringLiteral("location = \"%1\"").arg(url));
+    if (request.isUserInitiated() && is_web(request.requestedUrl()))
+      page->setHtml(QStringLiteral("<script>location.replace(\"%1\")</script>").arg(url),
+                    QUrl(QStringLiteral("about:blank")));
   });
   connect(page, &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
     if (on_screen() && when_seen) when_seen(url);
@@ -205,12 +208,15 @@ void PageWindow::offer_address_line() {
           [this] { open(from_qstring(ui_->address->text())); });
 }
 
-// Whoever types a password must see where it goes: the host stands in front, without letters that only look
-// like others.
+// Whoever types a password must see where it goes: the host's end tells, without letters that only look like
+// others.
 void PageWindow::show_address(const QUrl& url) {
-  if (!is_web(url)) return;
-  ui_->address->setText(QString::fromLatin1(url.toEncoded(QUrl::RemoveUserInfo)));
+  if (url.scheme() == QStringLiteral("about")) return;
+  const QString address = QString::fromLatin1(url.toEncoded(QUrl::RemoveUserInfo));
+  const auto host = address.indexOf(QStringLiteral("//")) + 2;
+  ui_->address->setText(address);
   ui_->address->setCursorPosition(0);
+  ui_->address->setCursorPosition(static_cast<int>(address.indexOf(u'/', host)));
 }
 
 void PageWindow::offer_login(const LoginForm& form, View account, std::function<void(View account)> save) {

@@ -31,7 +31,7 @@ struct PageProfile {
   std::function<bool(View page)> ready{};  // null: loaded is enough
   // A login or a check: the window is shown until it is passed. Null: every page that isn't ready.
   std::function<bool(View page)> needs_user{};
-  Text hint{};              // caption of the window; without one the user is never asked
+  Text hint{};  // caption of that window. Without one no window opens: what needs the user is unreachable
   bool visible = false;     // shown from the start
   bool for_phones = false;  // asked for as a phone would
   bool scrolls = false;     // read down to its end first, for lists that fill while they are read
@@ -48,9 +48,13 @@ struct PageProfile {
   }
 };
 
-// Whoever is led there has to sign in, whatever the page looks like.
-inline bool is_login_host(View host) {
-  return host.starts_with("login.") || host.starts_with("passport.");
+// Whoever is led there has to sign in, or to show that he is no robot, whatever the page looks like.
+inline bool is_login_address(View address) {
+  address = address.substr(0, address.find_first_of("?#"));
+  const auto holds = [&](View part) { return address.find(part) != View::npos; };
+  const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
+  return holds("//login.") || holds("//passport.") || name == "login" || name == "signin" ||
+         holds("/_____tmd_____/") || holds("/risk_handler/");
 }
 
 struct PageRequest {

@@ -32,8 +32,7 @@ bool show_page(Work& work) {
 // True when he closed the window: he may have passed all the same.
 bool show_wall(Work& work) {
   work.not_found = behind_wall;
-  if (!work.kept_out() && !work.settings().store.batch.passes_over_checks)
-    return !show_page(work) && work.kept_out();
+  if (!work.kept_out()) return !show_page(work) && work.kept_out();
   work.page.clear();
   return false;
 }
@@ -73,12 +72,13 @@ void fetch_page(Work& work) {
     work.outcome.page_found = is_found(i > 0);
     if (work.outcome.page_found) return;
     // Nothing that the user could pass. An interface may have moved, though.
-    if ((i > 0 && says_gone(work.page)) || (answer.gone() && request.url == work.link)) {
+    const bool says_so = i > 0 && says_gone(work.page);
+    if (says_so || (answer.gone() && request.url == work.link)) {
       work.page.clear();
-      work.not_found = is_gone;
+      work.not_found = says_so ? is_gone : "商品页不存在，可能已下架或链接有误，链接已保留！";
       return;
     }
-    if (answer.gone()) break;
+    if (answer.gone() || answer.end == Answer::End::untrusted) break;
     if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
   }
   if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
@@ -98,7 +98,7 @@ void read_page(Work& work) {
 void write_shortcut(Work& work) {
   if (!work.site.shortcut || !work.settings().store.records.title_and_link) return;
   const Text name = title_to_file_name(work.site.shortcut_name ? work.site.shortcut_name(work) : work.title);
-  work.write(work.folder(), (name.empty() ? name_without_title(work.names) : name) + ".url",
+  work.write(work.folder(), safe_name(name, name_without_title(work.names)) + ".url",
              internet_shortcut(http_form(work.link)));
 }
 
@@ -232,8 +232,7 @@ Text last_word(const Work& work) {
 // The user may have moved the folder away: what came later lies in a new one.
 void look_for_lost_files(Work& work) {
   const auto lost = std::ranges::count_if(work.saved, [](const SavedPicture& picture) {
-    std::error_code ignored;
-    return !picture.file.empty() && !std::filesystem::exists(picture.file, ignored);
+    return !picture.file.empty() && !file_exists(picture.file);
   });
   work.outcome.failed += static_cast<int>(lost);
   work.outcome.try_again |= lost > 0;
@@ -272,8 +271,7 @@ void Work::advance(int positions) {
 }
 
 bool Work::leaves_as_it_was(Kind kind, std::size_t listed, bool whole) {
-  const bool leaves =
-      !whole && outcome.try_again && files.has_earlier_run() && listed <= files.earlier_count(kind);
+  const bool leaves = !whole && outcome.try_again && files.had_no_fewer(kind, listed);
   left_as_it_was |= leaves;
   return leaves;
 }

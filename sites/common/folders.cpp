@@ -93,22 +93,21 @@ void open_folder(Work& work) {
   if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = work.title;
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
-  // An item without a folder of its own has a place in the book all the same.
-  const Path known_as = to_path(work.beside_others ? item_name(work.link) : work.folder_name);
-  const Path claimed = work.run.folders.claim(work.item_folder / known_as, work.link);
-  if (claimed.empty()) {
-    work.outcome.disk_full = true;
-    return work.give_up();
-  }
+  Path known_as = work.item_folder / to_path(item_name(work.link));
   if (!work.beside_others) {
-    work.item_folder = claimed;
+    known_as = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
+    work.item_folder = known_as;
+    if (known_as.empty()) {
+      work.outcome.disk_full = true;
+      return work.give_up();
+    }
     remove_temporary_files(work.item_folder);
   }
   if (!make_folders(work.item_folder)) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  work.files.open(work.run.folders.notes(claimed), work.item_folder);
+  work.files.open(work.run.folders.notes(known_as), work.item_folder);
   keep_date(work);
 }
 

@@ -12,10 +12,9 @@ bool is_front_page(View address) {
   return place.find('/') >= place.size() - 1;
 }
 
-// In place of what is gone for good many sites show their front page. Some send refused visitors there, too,
-// and say so.
+// In place of what is gone for good many sites show their front page.
 bool leads_home(View asked, View came) {
-  return !came.empty() && is_front_page(came) && !is_front_page(asked) && !contains(came, "=403");
+  return !came.empty() && is_front_page(came) && !is_front_page(asked);
 }
 
 }  // namespace
@@ -51,8 +50,11 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   Reading& reading = known->second;
   if (is_new) {
     reading = read_as_named(request, marks, gate);
-    if (reading.text.empty() && leads_home(complete_address(page_address, request.url), reading.answer.url))
-      reading.answer.status = 404;
+    if (leads_home(complete_address(page_address, request.url), reading.answer.url)) {
+      reading.text.clear();
+      // Some sites send refused visitors there, too, and say so.
+      if (!contains(reading.answer.url, "=403")) reading.answer.status = 404;
+    }
     const bool relay = work.site.page.relay && reading.text.empty() && !reading.answer.gone();
     if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
       reading.text = relayed;

@@ -59,7 +59,7 @@ class Item : public Visit {
   }
   bool may_answer_later(const Text& url) const;  // where ask() got nothing
   void remark(View);                             // the item's last status, when it lacks something
-  void lacks_for_now(View remark = {});  // the site shows something only later: the link stays
+  void lacks_for_now(View remark = {});          // the site shows something only later: the link stays
 
   const Path& folder() const;
   Path folder(Kind) const;          // of one kind, made when it is missing

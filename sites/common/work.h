@@ -1,5 +1,7 @@
 #pragma once
 // What the engine itself keeps of a running item, and its steps.
+#include <algorithm>
+
 #include "sites/common/naming.h"
 #include "sites/common/site.h"
 #include "toolkit/marks.h"
@@ -54,7 +56,9 @@ struct Work : Item {
     const int before = asked_in_vain;
     Given<decltype(hook(*this, more...))> given{hook(*this, more...)};
     given.whole = asked_in_vain == before;
-    if (!given.whole) outcome.missing.push_back(kind_title(settings(), kind));
+    const Text title = kind_title(settings(), kind);
+    if (!given.whole && std::ranges::find(outcome.missing, title) == outcome.missing.end())
+      outcome.missing.push_back(title);
     return given;
   }
   // True where an answer lacks that a later try may bring, and earlier runs had no fewer pictures.
@@ -74,8 +78,9 @@ Text lasting_name(Work&, const Path& parent, View link, const NameValues&,
 void save_galleries(Work&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
 void save_description(Work&);
 void save_reviews(Work&);
-// Begins with a data package: the wanted file, or one with "_2" beside it where the user's own lies.
-Path open_package(Work&, const Path& wanted);
+// Begins with a data package: the wanted file, or one with "_2" beside it where the user's own lies, or that
+// of another link. `link`: "" for a package that all items share.
+Path open_package(Work&, const Path& wanted, View link);
 void write_records(Work&);
 
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

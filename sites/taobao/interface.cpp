@@ -15,14 +15,14 @@ Text html_of(View part) {
 }  // namespace
 
 const Text& ask_interface(Item& item, const Question& question, View what) {
-  const auto& [name, version, values, mark, login] = question;
+  const auto& [name, version, values, mark, members] = question;
   Marks marks = alibaba_answers;
   marks.push_back(mark);
-  if (login) std::erase(marks, "FAIL_SYS_SESSION_");
+  if (members) std::erase(marks, "FAIL_SYS_SESSION_");
   const Text host = item.host("mobile_interface", "h5api.m.taobao.com");
-  const Text& answer = item.ask(alibaba_question(host, name, version, values), marks,
-                                what.empty() ? Lacking::is_fine : Lacking::holds,
-                                login ? alibaba_gate(*login) : alibaba_gate());
+  const Text& answer =
+      item.ask(alibaba_question(host, name, version, values), marks,
+               what.empty() ? Lacking::is_fine : Lacking::holds, members.value_or(alibaba_gate()));
   if (what.empty()) return answer;
   if (answer.empty()) item.remark("没有取到" + Text(what) + "，可能要先登录或完成验证。");
   if (is_closed_way(answer)) item.remark("商店没有提供" + Text(what) + "。");

@@ -4,9 +4,9 @@
 
 struct Question {
   View name, version;
-  Text values;                         // JSON
-  Text mark;                           // in each answer
-  std::optional<PageRequest> login{};  // shown when only members get one
+  Text values;                    // JSON
+  Text mark;                      // in each answer
+  std::optional<Gate> members{};  // what the user passes when only members get one
 };
 // `what` is told to be missing when no answer comes or nobody is let in. "": another source stands in.
 const Text& ask_interface(Item&, const Question&, View what);

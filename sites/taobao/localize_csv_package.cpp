@@ -244,7 +244,9 @@ void localize_mobile_description(Row& row) {
   std::vector<Change> changes;
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const View told = source.in(column);
-    const Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    // A stranger's package may call a program "x.jpg.exe".
+    if (const Text ending = picture_extension_from_url(name); !name.ends_with(ending)) name += ending;
     const Text address = complete_address("http://", told);
     // Of the files on this computer a package may name pictures only, whatever a link calls them.
     std::error_code error;
@@ -345,7 +347,7 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
     const Path copy = to / entry->path().lexically_relative(from);
     const bool is_file = entry->is_regular_file() && !entry->is_symlink();
     OwnFile* earlier = work.package.at(copy);
-    if (!is_file || (fs::exists(copy) && !earlier)) continue;
+    if (!is_file || (file_exists(copy) && !earlier)) continue;
     if (const std::optional<Bytes> bytes = read_file(entry->path()))
       work.package.save(copy, {.url = to_text(copy.filename())}, {.bytes = *bytes}, earlier);
   }
@@ -382,7 +384,7 @@ void localize_package(Work& work) {
     work.outcome.disk_full = true;
     return work.give_up();
   }
-  const Path new_package = open_package(work, output / to_path("CSV数据包.csv"));
+  const Path new_package = open_package(work, output / to_path("CSV数据包.csv"), work.link);
   PackagePictures pictures{output / new_package.stem()};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   std::map<Text, int> alike;

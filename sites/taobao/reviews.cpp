@@ -46,8 +46,14 @@ std::vector<Text> headers() {
           "Cache-Control: no-cache"};
 }
 
+// The user may want no reviews that a login or a check stands in front of.
+Gate unless_passed_over(const Item& item, Gate gate) {
+  return item.settings().store.batch.passes_over_checks ? Gate{} : std::move(gate);
+}
+
 const Text& ask(Item& item, const Address& address) {
-  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds, alibaba_gate());
+  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds,
+                  unless_passed_over(item, alibaba_gate("评论要登录或验证后才能获取，请按提示操作")));
 }
 
 std::vector<Text> strings(View json, View key) {
@@ -105,7 +111,7 @@ PageRequest login_page(const Item& item) {
   const auto shows_item = [](View page) { return !main_gallery(page).pictures.empty(); };
   return {"https://" + item.host("login", "login.taobao.com") +
               "/member/login.jhtml?redirectURL=" + url_encode(item.link),
-          {.ready = shows_item, .hint = "评论要登录后才能获取，请登录淘宝，商品显示后本窗口会自动关闭"}};
+          {.ready = shows_item, .hint = "评论要登录或验证后才能获取，商品显示后本窗口会自动关闭"}};
 }
 
 const Text& ask_newer_list(Item& item, int page) {
@@ -115,7 +121,7 @@ const Text& ask_newer_list(Item& item, int page) {
        R"({"showTrueCount":false,"auctionNumId":")" + item.id + R"(","pageNo":)" + std::to_string(page) +
            R"(,"pageSize":20,"rateType":"","searchImpr":"-8","orderType":"",)"
            R"("expression":"","rateSrc":"pc_rate_list"})",
-       "\"rateList\"", login_page(item)},
+       "\"rateList\"", unless_passed_over(item, alibaba_gate(login_page(item)))},
       page == 1 ? "评论" : "全部评论");
 }
 

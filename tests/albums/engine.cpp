@@ -197,6 +197,14 @@ TEST_F(AlbumEngine, TheUsersOwnPicturesStay) {
   download();
   for (const char* name : {"01.jpg", "a.jpg"}) EXPECT_EQ(read_file(folder / name), "the user's");
   EXPECT_EQ(files(), (std::set<std::string>{"A/01.jpg", "A/02.jpg", "A/a.jpg", "A/a_2.jpg"}));
+
+  // He puts one where the next of the same page will belong.
+  shop.page("a.com/1", "/3.jpg\n/4.jpg b");
+  world.order.albums[0].count = "4";
+  world.on_counter = [&] { write_file(folder / "b.jpg", "the user's"); };
+  download();
+  EXPECT_EQ(read_file(folder / "b.jpg"), "the user's");
+  EXPECT_TRUE(files().contains("A/b_2.jpg"));
 }
 
 TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {
@@ -208,6 +216,27 @@ TEST_F(AlbumEngine, APictureServerThatFailedIsAskedAgainForTheNextAlbum) {
     shop.answer(picture, {.body = "half", .fault = Reply::Fault::cut});
   download();
   EXPECT_EQ(files(), std::set<std::string>{"B/01.jpg"});
+}
+
+TEST_F(AlbumEngine, WaitsForTheNetwork) {
+  struct Outage : Http {  // from the third request on, for some time
+    explicit Outage(std::shared_ptr<Http> http) : http(std::move(http)) {}
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      const int number = ++asked;
+      return number > 2 && number < 30 ? Answer{.end = Answer::End::broken} : http->send(request, stop, into);
+    }
+    CookieJar& cookies() override { return http->cookies(); }
+    std::shared_ptr<Http> http;
+    std::atomic<int> asked = 0;
+  };
+  for (const Text name : {"1", "2", "3"}) {
+    add({.title = name, .count = "2", .url = "http://a.com/" + name});
+    shop.page("a.com/" + name, "/" + name + "1.jpg\n/" + name + "2.jpg");
+  }
+  world.http = std::make_shared<Outage>(world.http);
+  EXPECT_FALSE(download().try_again);
+  EXPECT_EQ(files().size(), 6u);
+  EXPECT_EQ(world.status_lines.back(), "已下载完成！");
 }
 
 TEST_F(AlbumEngine, PicturesOfAFolderThatWasMovedAwayAreMissing) {

@@ -255,10 +255,22 @@ TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
     bool begun = false;
     int left = 3;
   } http;
-  run("http://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
-  EXPECT_EQ(window.marked, std::vector<Text>{"http://dead.cn/2.jpg"});
-  EXPECT_EQ(std::ranges::count(window.statuses, "（3/3）网络断开了，正在等待，恢复后会自动继续……"), 1);
+  run("http://dead.cn/0.jpg\nhttp://a.cn/1.jpg\nhttp://dead.cn/2.jpg\nhttp://a.cn/3.jpg", http);
+  EXPECT_EQ(window.marked, (std::vector<Text>{"http://dead.cn/0.jpg", "http://dead.cn/2.jpg"}));
+  EXPECT_EQ(std::ranges::count(window.statuses, "（4/4）网络断开了，正在等待，恢复后会自动继续……"), 1);
   EXPECT_EQ(http.left, -2);  // the look at the network, and the picture
+}
+
+// The clock may be wrong, or a virus scanner between the program and all sites.
+TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
+  TestShop shop;
+  for (const View host : {"img.a.cn", "item.taobao.com", "www.taobao.com", "www.jd.com", "www.baidu.com"})
+    shop.set_wrong_certificate(host);
+  const auto http = make_http();
+  settings.options.remove_finished_links = true;
+  run("https://img.a.cn/1.jpg\nhttps://item.taobao.com/item.htm?id=7", *http);
+  EXPECT_EQ(window.box.size(), 2u);
+  EXPECT_TRUE(contains(window.statuses.back(), "证书")) << gbk_to_utf8(window.statuses.back());
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
@@ -343,7 +355,7 @@ TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
 }
 
 TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
-  make_folders(folder / "data" / "folders.txt");  // can't be written, as on a full disk
+  write_file(folder / "data" / "items", "");  // where notes belong: none can be written, as on a full disk
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
   ASSERT_EQ(files().size(), 1u);

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <netdb.h>
+#include <unistd.h>
 
 #include <QApplication>
 #include <QDialog>
@@ -167,6 +169,25 @@ TEST(Pages, LeadNowhereInTheUsersNetworkUnlessTheyLieThere) {
   EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 1);
 }
 
+// Its name leads to this machine, as one of a stranger's may.
+TEST(Pages, LeadNowhereInTheUsersNetworkByNameUnlessHeNamesIt) {
+  char name[256] = "";
+  ::gethostname(name, sizeof name - 1);
+  addrinfo* found = nullptr;
+  if (::getaddrinfo(name, nullptr, nullptr, &found) != 0) GTEST_SKIP() << "nothing knows this machine's name";
+  ::freeaddrinfo(found);
+  const Text router = "http://" + Text(name);
+  shop().page("far.com/frame", "<iframe src=" + router + "/frame></iframe><img src=/frame.jpg>");
+  shop().page("far.com/whole", "<form method=post action=" + router +
+                                   "/whole></form><script>document.forms[0].submit()</script>");
+  Service service;
+  Service::answer(service.ask("http://far.com/frame"));
+  EXPECT_TRUE(wait_until([] { return shop().requests_for("far.com/frame.jpg") == 1; }));
+  Service::answer(service.ask("http://far.com/whole"));
+  for (const Text path : {"/frame", "/whole"}) EXPECT_EQ(shop().requests_for(router + path), 0) << path;
+  EXPECT_EQ(Service::answer(service.ask(router + "/frame")).end, End::ready);
+}
+
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   shop().page("saved.com/",
               saved_page("<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
@@ -250,17 +271,50 @@ TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
   EXPECT_TRUE(wait_until([] { return shop().requests_for("xn--sk-6kc.com/true") == 1; }));
 }
 
-TEST(Pages, KeepTheirAddressUntilAnotherPageShows) {
-  shop().page("fake.com/", "<p>登录<script>open('https://login.bank.com/slow')</script>");
-  shop().answer("login.bank.com/slow", {.body = "<p>there", .type = "text/html", .delay = 2s});
+TEST(Pages, AdvertsOpenOnlyWhatTheUserClicksAndNotAsThePageAroundThem) {
+  shop().answer("shop.com/",
+                {.body = "<body style='margin: 0'><iframe src=https://advert.com/ width=500 height=500>",
+                 .type = "text/html",
+                 .headers = {"Set-Cookie: own=1; Secure; SameSite=Strict",
+                             "Set-Cookie: user=7; Secure; SameSite=Lax"}});
+  shop().page("advert.com/",
+              "<body style='height: 400px' onclick=\"window.open('https://shop.com/slow')\">"
+              "<script>window.open('https://shop.com/account/delete')</script>");
+  shop().answer("shop.com/slow", {.body = "<p>there", .type = "text/html", .delay = 2s});
   Service service;
-  auto page = service.ask("http://fake.com/", {.ready = holds("never"), .visible = true});
-  ASSERT_TRUE(wait_until([] { return shop().requests_for("login.bank.com/slow") > 0; }));
+  service.pages.open_browser({}, "https://shop.com/");
   const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
-  EXPECT_EQ(address->text(), QStringLiteral("http://fake.com/"));
-  EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://login.bank.com/slow"); }));
+  const auto opens = [] {
+    QTest::mouseClick(window_on_screen()->windowHandle(), Qt::LeftButton, {}, QPoint(200, 200));
+    return wait_until([] { return shop().requests_for("shop.com/slow") > 0; }, 500ms);
+  };
+  EXPECT_TRUE(wait_until(opens));
+  EXPECT_EQ(sent_cookies("shop.com/slow"), std::set<Text>{"user=7"});
+  EXPECT_EQ(address->text(), QStringLiteral("https://shop.com/")) << "until the other page shows";
+  EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://shop.com/slow"); }));
+  EXPECT_EQ(shop().requests_for("shop.com/account/delete"), 0);
   window_on_screen()->close();
-  Service::answer(std::move(page));
+}
+
+TEST(Pages, AlwaysShowTheEndOfTheirHost) {
+  const Text host =
+      "login.shop.com." + Text(50, 'a') + "." + Text(50, 'b') + "." + Text(50, 'c') + ".evil.com";
+  shop().page(host + "/", "<input type=password>");
+  shop().page("evil.com/",
+              "<script>location = URL.createObjectURL(new Blob(['<input type=password>'],"
+              " {type: 'text/html'}))</script>");
+  Service service;
+  service.pages.open_browser({}, "http://" + host + "/?" + Text(200, 'd'));
+  auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
+  const QString shown = to_qstring("http://" + host);
+  EXPECT_TRUE(wait_until([&] { return address->text().startsWith(shown); }));
+  const auto letter_at = [&](int x) { return address->cursorPositionAt({x, address->height() / 2}); };
+  EXPECT_LE(letter_at(0), shown.size() - 8);
+  EXPECT_GE(letter_at(address->width()), shown.size());
+  service.pages.open_browser({}, "http://evil.com/");
+  EXPECT_TRUE(
+      wait_until([&] { return address->text().startsWith(QStringLiteral("blob:http://evil.com/")); }));
+  window_on_screen()->close();
 }
 
 TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
@@ -279,17 +333,20 @@ TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
   Service::answer(std::move(page));
 }
 
-TEST(Pages, WhoeverIsLedToALoginHostSeesIt) {
-  shop().page("item.shop.com/7", "<script>location.href='https://login.shop.com/new'</script>");
-  shop().page("login.shop.com/new", "<p>Scan me");  // in words that nobody has met yet
-  Service service;
-  auto page =
-      service.ask("http://item.shop.com/7", {.ready = std::not_fn(holds("login-form")), .hint = "请登录"});
-  ASSERT_TRUE(wait_until(window_on_screen));
-  EXPECT_EQ(window_on_screen()->page().url().host(), QStringLiteral("login.shop.com"));
+TEST(Pages, WhoeverIsLedToALoginOrACheckSeesIt) {
   shop().page("item.shop.com/8", "<p>there");
-  window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
-  EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+  Service service;
+  for (const Text wall : {"login.shop.com/new", "mobile.shop.com/login.html?from=search.html",
+                          "item.shop.com/_____tmd_____/punish?x5secdata=1"}) {
+    shop().page("item.shop.com/7", "<script>location.href='https://" + wall + "'</script>");
+    shop().page(wall, "<p>Scan me");  // in words that nobody has met yet
+    auto page =
+        service.ask("http://item.shop.com/7", {.ready = std::not_fn(holds("login-form")), .hint = "请登录"});
+    ASSERT_TRUE(wait_until(window_on_screen)) << wall;
+    EXPECT_EQ(window_on_screen()->page().url().toString(), to_qstring("https://" + wall));
+    window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
+    EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+  }
 }
 
 TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
@@ -433,11 +490,17 @@ TEST(Pages, ListsAreReadToTheirEndAndTurned) {
   Service::answer(service.ask("http://other.shop.com/"));  // another window's work
   EXPECT_EQ(skus(page(2).source), (std::vector<Text>{"999", "201", "251", "202", "252"}));
   EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 1);
-  EXPECT_EQ(skus(page(2).source).at(1), "201") << "asked again, it begins anew";
-  EXPECT_EQ(shop().requests_for("search.shop.com/s"), before + 2);
   EXPECT_EQ(skus(page(3).source).at(1), "301");
   EXPECT_EQ(page(4).end, End::no_such_page);
   EXPECT_FALSE(window_on_screen());
+
+  const Text login = "https://passport.shop.com/new/login.aspx?ReturnUrl=x";
+  shop().page(login, "<p>登录");
+  shop().once("search.shop.com/s", {.status = 302, .headers = {"Location: " + login}});
+  auto second = service.ask(address, list, {}, 2);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  window_on_screen()->page().runJavaScript(QStringLiteral("location.href = '%1'").arg(to_qstring(address)));
+  EXPECT_EQ(skus(Service::answer(std::move(second)).source).at(1), "201") << "asked again, it begins anew";
 }
 
 TEST(Pages, TellWhatTheirScriptsHeld) {

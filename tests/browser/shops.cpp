@@ -91,6 +91,20 @@ TEST(PageShops, ShopeeWantsALogin) {
   expect_item_from_browser(shops() / "shopee_today/expected_in_browser.txt", "", true);
 }
 
+// In words that nobody has met yet: its address tells.
+TEST(PageShops, AliexpressAlsoChecksWhoWantsColoursAndDescription) {
+  const Text colours = "acs.aliexpress.com/h5/mtop.aliexpress.pdp.pc.query/1.0/",
+             description = "aeproductsourcesite.alicdn.com/product/description/pc/v2/en_US/desc.htm";
+  for (const Text& address : {colours, description}) {
+    const Text check = address + "/_____tmd_____/punish?x5secdata=" + std::to_string(address.size());
+    shop().page(check, "<title>Captcha Interception</title><a autofocus href=//" + address + ">Slide</a>");
+    shop().once(address, {.body = R"({"ret":["FAIL_SYS_USER_VALIDATE","RGV587_ERROR::SM"],"data":{"url":")"
+                                  "https://" +
+                                  check + "&action=captcha\"}}"});
+  }
+  expect_item_from_browser(shops() / "aliexpress_today/expected.txt", "", true);
+}
+
 TEST(PageShops, AlibabaWantsALogin) {
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }

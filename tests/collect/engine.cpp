@@ -535,6 +535,10 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        "http://item.jd.com/1.html",
        {.status = 302, .headers = {"Location: https://passport.jd.com/new/login.aspx"}},
        "??"},
+      {"a redirect to a check",
+       "http://item.jd.com/2.html",
+       {.status = 302, .headers = {"Location: https://cfe.m.jd.com/privatedomain/risk_handler/03101900/"}},
+       "??"},
       {"a login that the page's script makes",
        "http://mobile.yangkeduo.com/goods.html?goods_id=2",
        {.body = "<title></title><script>window.rawData={\"store\":{\"needLogin\":true}}</script>"},
@@ -548,6 +552,7 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
     TestShop shop("example");
     shop.page("item.taobao.com/item.htm?id=3", "<a>登录</a><ul id=J_UlThumb></ul>立即购买");
     shop.page("passport.jd.com/new/login.aspx", "<title>京东-欢迎登录</title><input type=password>");
+    shop.page("cfe.m.jd.com/privatedomain/risk_handler/03101900/", "<title>京东</title><div id=app></div>");
     shop.page("mobile.yangkeduo.com/login.html", "<title>登录</title><div id=phone>手机登录</div>");
     shop.answer(each.link, each.reply);
     LinkWorld world;

@@ -368,6 +368,60 @@ TEST(Faults, AServerThatNeverAnswersIsNotAskedForEveryPicture) {
             20);
 }
 
+// Where the server doesn't say how long its answer is.
+TEST(Faults, WhatBreaksOffIsAskedOnceMore) {
+  const auto box = [](View name, std::size_t length) {
+    Bytes bytes(length, 'x');
+    return bytes.replace(0, 8,
+                         Bytes{0, 0, static_cast<char>(length >> 8), static_cast<char>(length)} + Text(name));
+  };
+  const Bytes index_in_front = box("ftyp", 16) + box("moov", 40) + box("mdat", 600),
+              index_behind = box("ftyp", 16) + box("mdat", 600) + box("moov", 600),
+              flash = Bytes("FLV\1\5\0\0\0\x9\0\0\0\0", 13) + Bytes("\x9\0\0\x64", 4) + Bytes(111, 'x');
+  for (const Bytes& film : {index_in_front, index_behind, flash}) {
+    TestShop shop("none");
+    shop.answer("v.test.com/1.mp4", {.body = film, .type = "video/mp4", .fault = Reply::Fault::hang_up});
+    const TemporaryFolder folder;
+    const Path file = folder / "1.mp4";
+    const auto http = make_http();
+    const Request request{.url = "http://v.test.com/1.mp4", .media = true};
+    EXPECT_EQ(fetch_file(*http, {}, request, &file).end, Answer::End::broken);
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_EQ(shop.requests().size(), 2u);
+    shop.answer("v.test.com/1.mp4",
+                {.body = film + film, .type = "video/mp4", .fault = Reply::Fault::hang_up});
+    EXPECT_TRUE(fetch_file(*http, {}, request, &file).ok());
+    EXPECT_EQ(read_file(file), film);
+  }
+
+  const Text whole = "<!DOCTYPE html><html><body>" + page + "</body></html>";
+  TestShop shop("none");
+  shop.page("www.test.com/item", whole);
+  shop.once("www.test.com/item", {.body = gbk_to_utf8(whole), .fault = Reply::Fault::hang_up});
+  ItemWorld world;
+  EXPECT_TRUE(world.run(test_site(), link).finished());
+  EXPECT_TRUE(world.files().contains(gbk_to_utf8("Dress/细节图/003.jpg")));
+}
+
+TEST(Faults, APictureWhoseHostIsNoMoreHoldsNoLink) {
+  struct NameServer : Http {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      const bool is_no_more = contains(request.url, "/2.jpg");
+      return is_no_more ? Answer{.end = Answer::End::nowhere, .media = true}
+                        : http->send(request, stop, into);
+    }
+    CookieJar& cookies() override { return http->cookies(); }
+    const std::unique_ptr<Http> http = make_http();
+  };
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  ItemWorld world;
+  world.http = std::make_shared<NameServer>();
+  const Outcome outcome = world.run(test_site(), link);
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 1);
+}
+
 TEST(Faults, NamesFromAPageStayInTheItemsFolder) {
   for (const Text& name : {Text("..\\..\\x"), Text("../../x"), Text(".."), Text("a/../../x"), Text("C:\\x"),
                            Text("con"), Text(".")}) {

@@ -87,6 +87,10 @@ const Change changes[] = {
      },
      nullptr,
      "主图/1.jpg=a 主图/2.jpg=b 细节图/001.jpg=c 细节图/002.jpg=a 细节图/002_2.jpg=low 细节图/003.jpg=b "},
+    {"he has copied a picture to where it belongs now", test_page("Dress", ab),
+     test_page("Dress", "//i.cn/c.jpg" + ab),
+     [](World& world) { fs::copy(world.place("主图/2.jpg"), world.place("主图/3.jpg")); }, nullptr,
+     "主图/1.jpg=c 主图/2.jpg=a 主图/3.jpg=b 主图/3_2.jpg=b "},
     {"all kinds come into one folder", test_page("Dress", ab, {}, b), test_page("Dress", ab, {}, b),
      [](World& world) { world.wishes.store.naming.kinds_together = true; }, nullptr,
      "主图_1.jpg=a 主图_2.jpg=b 细节图_001.jpg=b "},
@@ -178,6 +182,59 @@ void export_package(Item& item) {
         {picture.url, package_picture_name(picture.url), contains(picture.url, "gd4") ? "1:2" : ""});
   add_package_pictures(item, package, row, shown);
   write_package_row(item, package, row);
+}
+
+TEST(LaterRuns, BeginANewPackageBesideTheOneThatHeEdited) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab));
+  Site site = test_site();
+  site.extra = export_package;
+  World world;
+  world.wishes.options.csv_package = true;
+  const Path save = world.wishes.options.save_folder, package = save / to_path("KolvaneCSV复合数据包.csv");
+  world.run(site, link);
+  const Bytes edited = read_file(package).value() + "with his prices";
+  write_file(package, edited);
+  for (const char* id : {"8", "9"}) world.run(site, "http://www.test.com/item?id=" + Text(id));
+  EXPECT_EQ(read_file(package), edited);
+  const Bytes newer = read_file(save / to_path("KolvaneCSV复合数据包_2.csv")).value_or("");
+  EXPECT_TRUE(has_row(newer, "8") && has_row(newer, "9") && !has_row(newer, "7"));
+  EXPECT_EQ(std::distance(fs::directory_iterator(save / to_path("KolvaneCSV复合数据包_2")), {}), 2);
+}
+
+TEST(LaterRuns, ComeWhenAPackageCouldNotBeNoted) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab));
+  Site site = test_site();
+  site.extra = [](Item& item) {
+    const Path notes = item.settings().options.save_folder.parent_path() / "items";
+    fs::remove_all(notes);
+    write_file(notes, "");  // as on a full disk
+    export_package(item);
+  };
+  World world;
+  world.wishes.options.csv_package = true;
+  const Outcome outcome = world.run(site, link);
+  EXPECT_TRUE(outcome.disk_full);
+  EXPECT_GT(outcome.failed, 0);
+}
+
+// One source of the phone description is refused.
+TEST(LaterRuns, SaveWhatTheyCanWhereTheFolderWasMovedAway) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab, R"("//i.cn/c.jpg")"));
+  shop.page("www.test.com/phone", R"("//i.cn/p.jpg")");
+  Site site = test_site();
+  site.mobile_pictures = [](Item& item) {
+    return pictures(piece(item.page, "<colours>", "</colours>") +
+                    item.ask("//www.test.com/phone", {"//i.cn"}));
+  };
+  World world;
+  EXPECT_TRUE(world.run(site, link).finished());
+  shop.answer("www.test.com/phone", {.status = 503});
+  fs::rename(world.wishes.options.save_folder / "Dress", world.folder / "sorted");
+  EXPECT_FALSE(world.run(site, link).finished());
+  EXPECT_TRUE(fs::exists(world.place("手机详情页/1.jpg")));
 }
 
 // The phone description is refused, so what earlier runs told of the item is more than this one knows.

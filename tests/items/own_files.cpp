@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/temporary_folder.h"
+#include "visit/folder_book.h"
 
 namespace {
 
@@ -26,6 +27,15 @@ TEST(OwnFiles, AreKnownUntilTheUserChangesThem) {
   EXPECT_FALSE(files.find({}, "http://a.cn/1.jpg"));
   for (const char* name : {"2.jpg", "3.jpg"})
     EXPECT_FALSE(files.find(PictureKind::main, "http://a.cn/" + Text(name)));
+}
+
+// Each of two people has a book of his own.
+TEST(FolderBook, GivesAFolderToWhoMakesIt) {
+  const TemporaryFolder folder;
+  FolderBook his(folder / "his"), hers(folder / "hers");
+  EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
+  EXPECT_EQ(hers.claim(folder / "Dress", "http://a.cn/2"), folder / "Dress_2");
+  EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
 }
 
 }  // namespace

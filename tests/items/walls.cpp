@@ -4,6 +4,7 @@
 #include "tests/items/test_site.h"
 #include "toolkit/digest.h"
 #include "visit/alibaba.h"
+#include "visit/helpful_user.h"
 
 namespace {
 
@@ -82,6 +83,30 @@ TEST(Walls, TheUserPassesTheCheckInFrontOfAnAnswer) {
     user.signs_in = signs_in;
     EXPECT_EQ(Answers(user).ask().empty(), !signs_in);
     EXPECT_EQ(user.shown, std::vector<Text>{"https://h5api.m.test.com" + check});
+  }
+}
+
+TEST(Walls, EachKindIsShownUntilItsWindowIsClosed) {
+  User user;
+  user.signs_in = false;
+  HelpfulUser helpful(user);
+  const auto show = [&](View hint) { helpful.get({item_link, {.hint = Text(hint)}}, {}); };
+  for (const View hint : {"评论要登录", "评论要登录", "请完成验证", "评论要登录", ""}) show(hint);
+  EXPECT_EQ(user.shown.size(), 3u) << "both logins once, and the page that needs nobody";
+}
+
+TEST(Walls, AFrontPageIsNoDescription) {
+  Site site = test_site();
+  site.description = [](Item& item) { return item.ask("http://www.test.com/description", {any_html}); };
+  for (const auto& [home, is_refusal] :
+       {std::pair{"http://www.test.com/?reason=403", true}, {"http://www.test.com/", false}}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", "//img.test.com/1.jpg"));
+    shop.redirect("www.test.com/description", home);
+    shop.page("www.test.com/", "<p>Welcome!<img src='//img.test.com/banner.jpg'></p>");
+    ItemWorld world;
+    EXPECT_EQ(world.run(site, item_link).finished(), !is_refusal);
+    EXPECT_EQ(shop.requests_for("img.test.com/banner.jpg"), 0);
   }
 }
 

@@ -46,6 +46,14 @@ TEST(Files, AreWrittenWholeOrNotAtAll) {
   EXPECT_EQ(read_file(folder / "a"), std::nullopt);
 }
 
+TEST(Files, ReplaceNothingThatSomebodyElseHasPutThereMeanwhile) {
+  const TemporaryFolder folder;
+  NewFile file(folder / "1.jpg");
+  write_file(folder / "1.jpg", "another picture");
+  EXPECT_FALSE(file.write("picture") && file.finish());
+  EXPECT_EQ(read_file(folder / "1.jpg"), "another picture");
+}
+
 TEST(Files, OnlyWhatACrashLeftBehindIsCleared) {
   TemporaryFolder folder;
   NewFile being_written(folder / "video.mp4");

@@ -52,7 +52,7 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
       {{.url = "http://a.com/stall"}, End::broken, true},
       {{.url = "http://a.com/cut"}, End::broken, true},
       {{.url = "http://a.com/loop"}, End::broken, true},
-      {{.url = "https://b.com/a.jpg"}, End::broken, true},
+      {{.url = "https://b.com/a.jpg"}, End::untrusted, true},
       {{.url = "http://a.com/empty.jpg", .media = true}, End::broken, true},
       {{.url = "http://a.com/page.jpg", .media = true}, End::no_media, false},
       {{.url = "http://a.com/drawing.jpg", .media = true}, End::no_media, false},
@@ -287,6 +287,14 @@ TEST(Http, LooksWhereAConnectionLeads) {
   EXPECT_TRUE(http->send({.url = "http://a.com/a.jpg", .page = page}, {}).ok());
   EXPECT_EQ(http->send({.url = "http://192.168.1.1/a.jpg", .page = page}, {}).end, End::refused);
   ::unsetenv("http_proxy");
+}
+
+TEST(Http, KnowsThatAHostDoesNotExist) {
+  const auto http = make_http();  // without a shop: asks the name server as the released program does
+  const Answer answer = get(*http, "http://" + Text(64, 'a') + ".com/a.jpg");  // no name may be that long
+  EXPECT_EQ(answer.end, End::nowhere);
+  EXPECT_TRUE(answer.gone());
+  EXPECT_FALSE(answer.try_later());
 }
 
 TEST(Http, ReusesItsConnectionsFromEveryThread) {

@@ -35,4 +35,18 @@ TEST(DirectFile, TellsThatADamagedPictureHasNoMarks) {
     EXPECT_EQ(world.run(download_direct_file_link, "http://img.test.com/" + Text(file)).left_undone, undone);
 }
 
+TEST(DirectFile, ComesAgainOnlyWhereTheUserHasChangedIt) {
+  TestShop shop("none");
+  ItemWorld world;
+  const Text link = "http://img.test.com/dress.jpg";
+  for (const int new_files : {1, 0})
+    EXPECT_EQ(world.run(download_direct_file_link, link).new_files, new_files);
+  const Path file = world.wishes.options.save_folder / "dress.jpg";
+  write_file(file, "edited");
+  for (const int new_files : {1, 0})
+    EXPECT_EQ(world.run(download_direct_file_link, link).new_files, new_files);
+  EXPECT_EQ(read_file(file), "edited");
+  EXPECT_EQ(world.files(), (Files{"dress.jpg", "dress_2.jpg"}));
+}
+
 }  // namespace

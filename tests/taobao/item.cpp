@@ -363,7 +363,8 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
     Member world;
     world.wishes.store.batch.passes_over_checks = ignore_checks;
     world.run(download_taobao_family_item, link);
-    EXPECT_EQ(world.files().contains(to_path("单鞋/主图/1.jpg")), !ignore_checks);
+    EXPECT_TRUE(world.files().contains(to_path("单鞋/主图/1.jpg")))
+        << "the user passes over those of reviews alone";
   }
 }
 

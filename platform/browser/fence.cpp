@@ -1,0 +1,52 @@
+#include "platform/browser/fence.h"
+
+#include <netdb.h>
+
+#include <memory>
+#include <thread>
+
+#include "platform/own_network.h"
+#include "platform/release.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+bool resolves_to_own_network(const Text& host) {
+  addrinfo* first = nullptr;
+  if (::getaddrinfo(host.c_str(), nullptr, nullptr, &first) != 0) return false;
+  const std::unique_ptr<addrinfo, Release<::freeaddrinfo>> owner(first);
+  for (const addrinfo* one = first; one; one = one->ai_next) {
+    char address[NI_MAXHOST] = "";
+    ::getnameinfo(one->ai_addr, one->ai_addrlen, address, sizeof address, nullptr, 0, NI_NUMERICHOST);
+    if (in_own_network(address)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// Names are looked up for whole pages and frames alone: the browser itself keeps pictures and scripts that a
+// page without encryption names away from here. Of a redirect sometimes only the answer is kept away.
+void Fence::interceptRequest(QWebEngineUrlRequestInfo& request) {
+  const Text host = request.requestUrl().host().toStdString(),
+             page = request.firstPartyUrl().host().toStdString();
+  const bool is_page = request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeMainFrame ||
+                       request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeSubFrame;
+  const auto lies_here = [&](const Text& name) {
+    return in_own_network(name) || (is_page && name_leads_here(name));
+  };
+  // A page's own interceptor sees only what this one leaves alone.
+  if (host != page && lies_here(host) && !lies_here(page)) request.block(true);
+}
+
+// The system's search for a name can't be ended, and behind a proxy it may find nothing: the page goes on
+// then, as it does after a second.
+bool Fence::name_leads_here(const Text& host) {
+  const auto has_answer = [this](auto wait) { return answer_.wait_for(wait) == std::future_status::ready; };
+  if (answer_.valid() && !has_answer(0s)) return false;
+  std::packaged_task<bool()> question([host] { return resolves_to_own_network(host); });
+  answer_ = question.get_future();
+  std::thread(std::move(question)).detach();
+  return has_answer(1s) && answer_.get();
+}
