@@ -37,7 +37,9 @@ Request page_of_store(Crawl& crawl, int number) {
 PageRequest check_of_store(Crawl& crawl, View answer) {
   static const PageProfile check{.ready = [](View page) { return contains(page, "\"products\""); },
                                  .hint = "请按提示登录后再操作"};
-  return {asks_user(answer) ? crawl.asked : Text(), check};
+  if (!asks_user(answer)) return {};
+  const PageRequest named = alibaba_gate().show(answer);
+  return named.address.empty() ? PageRequest{crawl.asked, check} : named;
 }
 
 Text item_of_store(const Crawl&, View id) {

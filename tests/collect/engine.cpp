@@ -75,19 +75,30 @@ TEST(Collecting, GoesOnBehindACheck) {
 }
 
 TEST(Collecting, GoesOnBehindTheCheckOfAliExpress) {
-  TestShop shop("aliexpress");
   const Text page = "shoprenderview.aliexpress.com/async/execute?page=2";
-  shop.once(page, {.body = R"(cb({"code":601,"data":{"punishPath":"/punish?x5secdata=1"}}))"});
-  LinkWorld world;
-  int shown = 0;
-  world.user = [&](const PageRequest& request) {
-    ++shown;
-    EXPECT_TRUE(request.profile.wants_user("<title>Captcha Interception</title><div id=nc></div>"));
-    return plain_page(*world.http, request, {});
-  };
-  collect_links(world.run(), {search_at(shop_at("www.aliexpress.com/store/100"))}, "");
-  EXPECT_EQ(shown, 1);
-  EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+  const Text check =
+      "https://shoprenderview.aliexpress.com:443/async/execute/_____tmd_____/punish?x5secdata=1";
+  const struct {
+    Text refusal, shown;
+  } cases[] = {
+      {R"(cb({"code":601,"data":{"punishPath":"/punish?x5secdata=1"}}))", "&page=2&"},
+      {R"({"ret":["FAIL_SYS_USER_VALIDATE","RGV587_ERROR::SM"],"data":{"url":")" + check + R"("}})", check}};
+  for (const auto& [refusal, shown] : cases) {
+    TestShop shop("aliexpress");
+    shop.once(page, {.body = refusal});
+    LinkWorld world;
+    std::vector<Text> addresses;
+    world.user = [&](const PageRequest& request) {
+      addresses.push_back(request.address);
+      EXPECT_TRUE(
+          request.profile.wants_user("<title>Captcha Interception</title><div id=nc data-nc-lang=en></div>"));
+      return BrowserPage{.end = BrowserPage::End::ready};
+    };
+    collect_links(world.run(), {search_at(shop_at("www.aliexpress.com/store/100"))}, "");
+    ASSERT_EQ(addresses.size(), 1);
+    EXPECT_TRUE(contains(addresses[0], shown)) << addresses[0];
+    EXPECT_EQ(world.last_status, "共获得 3 个宝贝链接！");
+  }
 }
 
 // So many sites lead a doubted visitor to their login page.
