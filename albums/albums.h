@@ -1,5 +1,5 @@
 #pragma once
-// The album sites.
+// The album sites, each in a file of its own.
 #include "albums/common/album.h"
 
 extern const AlbumSite download_company_albums, download_duitang_pictures, download_huaban_pictures,

@@ -9,7 +9,7 @@ Address site_of(const AlbumRun& run) {
   return "https://" + run.host("site", "www.duitang.com");
 }
 
-// The addresses that a page of the user's doings tells of.
+// The albums and articles in a list of what the user has done on the site.
 Text links_in_activities(AlbumRun& run, const Text& page) {
   Text links;
   for (const Text& activity : cut_all_between_markers(page, "{\"type\":", "}}}")) {
@@ -53,7 +53,7 @@ std::vector<Album> albums_and_articles(AlbumRun& run) {
   for (const Text& line : lines(run.text("links")))
     if (contains(line, "." + run.host("domain", "duitang.com") + "/") &&
         contains_any(line, {"/article/", "/atlas"}))
-      albums.push_back({.url = replace(trim(line), "/atlas/?", "/atlas?")});  // as older pages write it
+      albums.push_back({.url = replace(trim(line), "/atlas/?", "/atlas?")});  // Older pages write "/atlas/?".
   return albums;
 }
 

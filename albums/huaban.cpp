@@ -1,5 +1,5 @@
-// Huaban: boards, page by page, and single pins. Their pages are empty shells, whose scripts ask what is
-// asked here.
+// Huaban: boards, page by page, and single pins. The site's pages are empty shells, so the program asks the
+// interface that their scripts ask.
 #include "albums/common/album.h"
 
 namespace {
@@ -20,7 +20,7 @@ Shot shot_of(const AlbumRun& run, const Text& pin) {
   const Text file = json_value(pin, "file");
   const Text whole = "https://" + run.host("pictures", "gd-hbimg.huaban.com") + "/" + json_value(file, "key");
   const Text kind = piece(json_value(file, "type"), "image/", "");
-  // The first one is signed for today.
+  // The first address has a signature that holds only for a day.
   return {.url = whole,
           .from = {json_value(file, "url"), whole, whole + "_fw1200"},
           .name = json_value(pin, "pin_id"),
@@ -35,7 +35,7 @@ void fetch_board(AlbumRun& run, Album& album) {
   if (board.empty()) return;
   album.title = json_value(board, "title");
   run.open(album, {name_of(album)});
-  album.count = json_value(board, "pin_count");  // many of them nobody may see any more
+  album.count = json_value(board, "pin_count");  // The site also counts pins that nobody may see any more.
   run.add_row(album);
   for (Text next; run.going();) {
     const Text page = answer_of(run, address + "/pins?limit=100" + next, {"\"pins\""});

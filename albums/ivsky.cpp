@@ -1,4 +1,5 @@
-// Ivsky: a page of albums, or one album. Originals come only to those who saw their download page.
+// Ivsky: a page of albums, or one album. The site gives an original only to those who have opened its
+// download page.
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 
@@ -8,7 +9,7 @@ Text site_of(const AlbumRun& run) {
   return run.host("site", "www.ivsky.com");
 }
 
-// ".ivsky.com"
+// The site's host without its first part: ".ivsky.com".
 Text domain_of(const AlbumRun& run) {
   const Text site = site_of(run);
   return site.substr(std::min(site.find('.'), site.size()));

@@ -1,4 +1,4 @@
-// POCO: works by their number, upwards. A number without a work is passed over.
+// POCO: works, one number after the other. A number without a work is passed over.
 #include "albums/common/album.h"
 
 namespace {
@@ -20,7 +20,7 @@ std::vector<Album> works(AlbumRun& run) {
   return albums;
 }
 
-// The largest size that the site shows.
+// The address of the largest size that the site shows.
 Text large_picture(Text address) {
   for (const View ending : {".jpg", ".png", ".gif"})
     address = replace(address, ending, "_W1920" + Text(ending), Case::any);

@@ -1,13 +1,13 @@
-// QQ albums, behind the user's own login. Every question bears a token made of a login cookie.
+// QQ albums, behind the user's own login. Each request carries a token that is made of a login cookie.
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 
 namespace {
 
-constexpr std::size_t photos_a_page = 30;  // at most
+constexpr std::size_t photos_a_page = 30;  // A page has at most so many photos.
 constexpr int albums_a_page = 40;
 
-// The account that is logged in; "" on the login page.
+// The account that is logged in; "": this is the login page.
 Text account_in(View page) {
   if (contains(page, "<title>QQ空间-分享生活，留住感动</title>")) return {};
   const std::vector<Text> accounts = entries(page, "g_iLoginUin=", ";");
@@ -15,7 +15,7 @@ Text account_in(View page) {
   return number(account) > 0 ? account : Text{};
 }
 
-// "" when that fails.
+// Returns the user's account, or "" when he didn't log in.
 Text log_in(AlbumRun& run, const Text& owner) {
   const auto is_in = [](View page) { return !account_in(page).empty(); };
   const BrowserPage page =
@@ -36,12 +36,12 @@ Text token(View cookie) {
 }
 
 struct Question {
-  Text owner, account;  // whose albums, and who asks
+  Text owner, account;  // Whose albums they are, and who asks for them.
   View list;
   Text which;
 };
 
-// "" also when the login has ended.
+// Returns "" when no answer came or the login has ended.
 Text ask(AlbumRun& run, const Question& question, Marks marks) {
   const Text login_ended = "\"code\":-3000";
   marks.push_back(login_ended);
@@ -68,7 +68,8 @@ void list_albums(AlbumRun& run) {
   const Text account = log_in(run, owner);
   int all = account.empty() ? 0 : 1;
   for (int start = 0; start < all && run.going(); start += albums_a_page) {
-    // By classes, in place of this order, an owner's list would show only some albums of each.
+    // "mode=2" gives all albums in one list. Sorted by classes, the list would hold only some albums of each
+    // class.
     const Text page = ask(run,
                           {owner, account, "fcg_list_album_v3",
                            "&filter=1&handset=4&needUserInfo=1&idcNum=4&mode=2&sortOrder=2&pageStart=" +
@@ -87,7 +88,7 @@ void list_albums(AlbumRun& run) {
     }
     run.add_rows(albums);
   }
-  // A few that are counted may not be shown.
+  // The site also counts a few albums that it doesn't show, but never a whole page of them.
   if (run.rows() + albums_a_page <= all) run.lacks_something({});
 }
 
@@ -97,7 +98,7 @@ Shot film_of(AlbumRun& run, const Album& album, const Text& photo) {
                          {album.owner, album.more.at("account"), "cgi_floatview_photo_list_v2",
                           "&topicId=" + album.url + "&picKey=" + url_encode(key)},
                          {"\"video_url\""});
-  // The answer tells of the photos beside it, too.
+  // The answer also holds the photos beside the one that was asked for.
   const Text film = json_value(from_last(films, "\"" + key + "\""), "video_url");
   if (film.empty()) run.lacks_something({});
   return {.url = before(film, "?"),
@@ -107,7 +108,7 @@ Shot film_of(AlbumRun& run, const Album& album, const Text& photo) {
           .video = true};
 }
 
-// The largest one first.
+// The photo's addresses, the largest size first.
 std::vector<Text> addresses_of(const AlbumRun& run, const Text& photo) {
   const Text shown = json_value(photo, "url");
   if (!run.ticked("originals")) return {shown};
@@ -115,13 +116,13 @@ std::vector<Text> addresses_of(const AlbumRun& run, const Text& photo) {
   for (const auto& [key, there] : {std::pair("raw", "raw_upload"), {"origin_url", "origin_upload"}})
     if (json_value(photo, there) == "1") addresses.push_back(json_value(photo, key));
   Text larger = shown;
-  const std::size_t size = larger.rfind('/') + 1;  // a letter in front of the query
+  const std::size_t size = larger.rfind('/') + 1;  // The letter behind the last "/" names the size.
   if (size < larger.size() && (larger[size] == 'b' || larger[size] == 'o')) larger[size] = 'r';
   addresses.insert(addresses.end(), {larger, shown});
   return addresses;
 }
 
-// Returns what the album's text file tells of them.
+// Returns the names, dates and descriptions of the photos, for the album's text file.
 Text save(AlbumRun& run, const Album& album, const std::vector<Text>& photos) {
   Text notes;
   std::vector<Shot> shots;
@@ -161,7 +162,7 @@ void fetch_album(AlbumRun& run, Album& album) {
     run.lacks_something("有相册要主人授权，请先点“进入相册”。");
 }
 
-// Where the user answers the questions that guard some albums.
+// Opens the page where the user answers the questions that guard some albums.
 void open_space(AlbumRun& run) {
   run.show_browser("https://" + run.host("space", "user.qzone.qq.com") + "/" +
                    replace(run.text("address"), " ", "") + "/4");

@@ -17,16 +17,17 @@ std::vector<Album> the_keyword(AlbumRun& run) {
                   "/search?word=" + url_encode(gbk_to_utf8(keyword))}};
 }
 
-// The same picture has the same number in each search, so that it isn't saved twice.
+// A number made of the picture's address. Each search gives a picture the same number, so that it isn't saved
+// twice.
 Text number_for(const Text& address) {
   const unsigned long digest = std::stoul(md5(http_form(address)).substr(0, 8), nullptr, 16);
   return std::to_string(100000 + digest % 900000);
 }
 
-// `addresses`: the largest one first.
+// `addresses` are those of one picture, the largest size first.
 Shot shot_of(const AlbumRun& run, const std::vector<Text>& addresses, const Text& title, View ending = {}) {
   const bool replaces = run.ticked("replace");
-  const Text address = before(addresses[0], "?sec=");  // a signature that changes
+  const Text address = before(addresses[0], "?sec=");  // A signature that changes stands behind "?sec=".
   return {.url = address,
           .from = addresses,
           .name = title_to_file_name(title) + (replaces ? "" : number_for(address)),
@@ -34,7 +35,7 @@ Shot shot_of(const AlbumRun& run, const std::vector<Text>& addresses, const Text
           .replaces = replaces};
 }
 
-// Behind a check that the user has passed the search goes on.
+// Whether the user has passed the check: then the page shows what the search has found.
 bool shows_pictures(View page) {
   return contains_any(page,
                       {"\"data\":[", "\"searchList\":[", "card-img\" data-id=\"", "a_data-original=\""});
@@ -49,7 +50,7 @@ const Gate check{.stands =
                        return PageRequest{{}, {.ready = shows_pictures, .hint = "请按提示登录或完成验证"}};
                      }};
 
-// "" when the site has no such page, or gives none.
+// Returns "" when the site has no such page, or doesn't give it.
 Text ask(AlbumRun& run, const Text& site, const Request& request, const Marks& marks) {
   Reading reading = run.read(request, marks, check);
   if (reading.text.empty() && !reading.answer.gone() && !run.stop_asked()) {
@@ -62,7 +63,7 @@ Text ask(AlbumRun& run, const Text& site, const Request& request, const Marks& m
 
 std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
   const Address site = "https://" + run.host("baidu", "image.baidu.com") + "/";
-  if (run.is_new(site)) run.send({.url = site});  // only who has its cookie gets an answer
+  if (run.is_new(site)) run.send({.url = site});  // The site answers only visitors who have its cookie.
   const Text answer =
       ask(run, "百度图片",
           {.url = site + "search/acjson?tn=resultjson_com&ipn=rj&word=" + url_encode(gbk_to_utf8(keyword)) +
@@ -72,7 +73,7 @@ std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
   std::vector<Shot> shots;
   for (const Text& entry : json_items(json_value(answer, "data"))) {
     const std::vector<Text> addresses = addresses_in(entry, {"ObjURL", "middleURL", "thumbURL"});
-    if (addresses.empty()) continue;  // the last entry is always empty
+    if (addresses.empty()) continue;  // The last entry is always empty.
     Text title = json_value(entry, "fromPageTitle");
     for (const View tag : {"<strong>", "</strong>"}) title = replace(title, tag, "");
     if (title.empty()) title = keyword + std::to_string(shots.size() + 1);
@@ -87,7 +88,7 @@ bool is_all_double_byte(View text) {
   return text.size() > 1 && std::ranges::all_of(text, is_high);
 }
 
-// Each picture's own page names it; what has another title was found for other reasons.
+// Each picture's own page has its title. A picture without the keyword in its title is left out.
 std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Text>& addresses, const Text& keyword) {
   std::vector<Shot> shots;
   for (const Text& detail : run.ask_each(addresses, {"g:image\" content=\""})) {
@@ -127,7 +128,7 @@ std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
       {"\"searchList\":["});
   std::vector<Shot> shots;
   for (const Text& entry : json_items(json_value(json_value(answer, "searchList"), "searchList"))) {
-    // The site that shows it may be gone; the search has a copy.
+    // The site that shows the picture may be gone; the search has a copy.
     const std::vector<Text> addresses = addresses_in(entry, {"oriPicUrl", "picUrl"});
     Text title = json_value(entry, "title");
     if (title.empty()) title = std::to_string(page) + "_" + std::to_string(shots.size() + 1);
@@ -148,7 +149,7 @@ void fetch_pictures(AlbumRun& run, Album& album) {
       run.save(shots);
       const int saved = static_cast<int>(number(piece(run.text("saved"), "：", "张")));
       run.change("saved", "已下图： " + std::to_string(saved + run.outcome.new_files - before) + " 张");
-      return shots.empty();  // what follows is empty, too
+      return shots.empty();  // After an empty page this site is not asked any more.
     });
     run.pages_done(page - first + 1, last - first + 1);
   }

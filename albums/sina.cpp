@@ -1,4 +1,4 @@
-// Sina's albums: one page lists them, an interface tells the pictures of each.
+// Sina's albums: one page lists them, and an interface gives the pictures of each.
 #include "albums/common/album.h"
 
 namespace {

@@ -1,4 +1,5 @@
-// Previews of the newest shop templates, in three kinds. No known site: the user names its hosts in 网址设置.
+// Previews of the newest shop templates, in three kinds. No site for them is known: the user names its hosts
+// in 网址设置.
 #include <algorithm>
 
 #include "albums/common/album.h"
@@ -11,7 +12,7 @@ bool describes_items(const AlbumRun& run) {
   return run.text("kind") == "描述页";
 }
 
-// "" as long as the user has named none.
+// The host of the chosen kind; "": the user has named none.
 Text gallery(const AlbumRun& run) {
   if (describes_items(run)) return run.setting("descriptions", "");
   const Text domain = run.setting("domain", "");
@@ -43,7 +44,7 @@ std::vector<Album> the_chosen_kind(AlbumRun& run) {
   return {{.title = run.text("kind"), .count = run.text("newest"), .url = run.text("kind")}};
 }
 
-// Each template is an object with its name on either side of its picture.
+// Each template is a JSON object, whose name may stand on either side of the picture.
 std::vector<Shot> shots_in(const AlbumRun& run, const Text& list, const Text& fallback) {
   std::vector<Shot> shots;
   for (const Text& entry : entries(list, "thumbnail\":\"", "")) {

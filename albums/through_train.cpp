@@ -1,10 +1,11 @@
-// Taobao's through-train ads: a search for each keyword, and a row for each ad with what it tells.
+// Taobao's "through-train" ads: a search for each keyword, and a row for each ad with its price, buyers and
+// shop.
 #include "albums/common/album.h"
 #include "toolkit/encoding.h"
 
 namespace {
 
-constexpr int ads_a_page = 200;  // at most
+constexpr int ads_a_page = 200;  // A page has at most so many ads.
 
 std::vector<Album> keywords(AlbumRun& run) {
   const Text typed = remove_duplicate_lines(run.text("address"));
@@ -43,7 +44,7 @@ void fetch_keyword(AlbumRun& run, Album& keyword) {
   for (int page = first; page <= last && run.going(); ++page) {
     run.status("正在下载：" + keyword.title + " （第 " + std::to_string(page) + " 页）");
     std::vector<Shot> shots;
-    // A page without ads still repeats the keyword.
+    // A page without ads counts as an answer, too: it still repeats the keyword.
     const Text ads =
         run.ask(keyword.url + "&page=" + std::to_string(page - 1), {"data-ks-lazyload=\"", keyword.title});
     for (const Text& ad : entries(ads, "data-ks-lazyload=\"", "")) shots.push_back(shot_of(run, ad));

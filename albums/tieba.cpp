@@ -1,5 +1,6 @@
-// Baidu Tieba: the pictures and films of threads. Their pages are empty shells, whose scripts ask what is
-// asked here: a whole thread begins with its newest floor, some pages of it are counted from the oldest one.
+// Baidu Tieba: the pictures and films of threads. The site's pages are empty shells, so the program asks the
+// interface that their scripts ask. A whole thread begins with its newest floor; when only some pages are
+// wanted, they are counted from the oldest floor.
 #include <algorithm>
 
 #include "albums/common/album.h"
@@ -14,7 +15,7 @@ Address site_of(const AlbumRun& run) {
 
 using Values = std::map<Text, Text>;
 
-// As the site's own pages sign what they ask.
+// The values as a form, signed as the site's own pages sign it.
 Text signed_form(const AlbumRun& run, Values values) {
   values.insert({{"subapp_type", "pc"}, {"_client_type", "20"}});
   Text plain, form;
@@ -25,7 +26,7 @@ Text signed_form(const AlbumRun& run, Values values) {
   return form + "sign=" + md5(plain + run.setting("key", "36770b1f34c9bbf2e7d1a99d2b82fa9e"));
 }
 
-// `page`: the one whose scripts would ask.
+// `page` is the address of the page whose scripts would ask this question.
 Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, const Text& mark) {
   const Address site = "https://" + site_of(run);
   Text& visit = run.value("visit");
@@ -38,12 +39,13 @@ Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, c
                  {mark});
 }
 
-// Adds the threads that a forum's page lists to the box.
+// Adds the threads on a forum's page to the address box.
 void list_threads(AlbumRun& run) {
   const Text forum = run.text("answer");
   Text name = text_between_markers(forum + "&", "kw=", "&");
   if (!contains(name, "%")) name = url_encode(gbk_to_utf8(name));
-  const int page = 1 + static_cast<int>(number(piece(forum, "pn=", "&"))) / 50;  // the address counts threads
+  // "pn=" counts threads, 50 a page.
+  const int page = 1 + static_cast<int>(number(piece(forum, "pn=", "&"))) / 50;
   const Text list = ask(run, "https://" + site_of(run) + "/f?kw=" + name, "/c/f/frs/page_pc",
                         {{"kw", name},
                          {"pn", std::to_string(page)},
@@ -86,7 +88,8 @@ Text thread_page(AlbumRun& run, const Text& address, int number, bool whole) {
              {{"kz", id_in_link(address, "/p/")},
               {"pn", std::to_string(number)},
               {"r", whole ? "1" : "2"},
-              {"lz", contains(address, "see_lz=1") ? "1" : "0"},  // the author's own floors
+              // "1": only the floors of the thread's author.
+              {"lz", contains(address, "see_lz=1") ? "1" : "0"},
               {"mark_type", "0"},
               {"back", "0"},
               {"fr", "frs"},
@@ -94,16 +97,16 @@ Text thread_page(AlbumRun& run, const Text& address, int number, bool whole) {
              "\"post_list\"");
 }
 
-// The first one stands by itself.
+// The floors on a page. The thread's first floor doesn't stand in the list with the others.
 std::vector<Text> floors_in(const Text& page, int number) {
   std::vector<Text> floors = json_items(json_value(page, "post_list"));
   if (number == 1) floors.insert(floors.begin(), json_value(page, "first_floor"));
   return floors;
 }
 
-// `from`: what is wanted most first.
+// `from` are the addresses of one file, in the order in which they are tried.
 Shot shot_of(const AlbumRun& run, const std::vector<Text>& from, const Text& name, bool film) {
-  const Text address = before(from[0], "?");  // a signature that runs out stands behind it
+  const Text address = before(from[0], "?");  // A signature that runs out stands behind "?".
   const View file = last_part(address);
   return {.url = address,
           .from = from,
@@ -120,7 +123,7 @@ std::vector<Shot> shots_in(const AlbumRun& run, const Text& page, int number, bo
       if (json_value(part, "type") != (films ? "5" : "3")) continue;
       std::vector<Text> from =
           films ? addresses_in(part, {"link"}) : addresses_in(part, {"origin_src", "big_cdn_src", "cdn_src"});
-      if (from.empty()) continue;  // a film that lies on another site
+      if (from.empty()) continue;  // The film lies on another site.
       if (!run.ticked("originals")) std::ranges::reverse(from);
       const Text name = (place.empty() ? "1" : place) + "_" + std::to_string(++count);
       shots.push_back(shot_of(run, from, name, films));
@@ -131,10 +134,10 @@ std::vector<Shot> shots_in(const AlbumRun& run, const Text& page, int number, bo
   return shots;
 }
 
-// Returns how many didn't come.
+// Returns how many files didn't come.
 int save(AlbumRun& run, std::vector<Shot> shots, View kind) {
   note(run, "共获得：" + std::to_string(shots.size()) + Text(kind));
-  // Where all threads share a folder, each file comes once.
+  // Where all threads share a folder, a file that several of them show is saved once.
   if (!run.ticked("folders")) std::erase_if(shots, [&](const Shot& shot) { return !run.is_new(shot.url); });
   return run.save(shots);
 }
@@ -145,7 +148,8 @@ void open_folder(AlbumRun& run, Album& thread, const Text& page) {
   run.open({.url = "http://" + site_of(run) + "/"}, {"贴吧"});
 }
 
-// Guests get only the first of the pages that are counted from the oldest floor.
+// Whether the page is empty because the user isn't logged in: where pages are counted from the oldest floor,
+// guests get only the first one.
 bool is_for_members(const AlbumRun& run, const Text& page, int number) {
   return number > 1 && !page.empty() && floors_in(page, number).empty() &&
          run.cookie("baidu.com", "BDUSS").empty();

@@ -1,4 +1,5 @@
-// Tuchong: a photographer's or a tag's posts, which come with their pictures, and a photographer's albums.
+// Tuchong: the posts of a photographer or a tag, whose list already names their pictures, and a
+// photographer's albums.
 #include "albums/common/album.h"
 
 namespace {
@@ -16,7 +17,7 @@ Text full_picture(const Text& address) {
   return replace(replace(address, ".webp", ".jpg", Case::any), "/g/", "/f/", Case::any);
 }
 
-// Posts of some sites name the addresses, those of others only numbers.
+// Some posts hold the addresses of their pictures, others only the numbers.
 std::vector<Text> pictures_of(const AlbumRun& run, const Text& post, const Text& post_address) {
   std::vector<Text> pictures;
   for (const Text& address : json_values(post, "g")) pictures.push_back(full_picture(address));
@@ -24,7 +25,7 @@ std::vector<Text> pictures_of(const AlbumRun& run, const Text& post, const Text&
   Text owner = json_value(post, "site_id");
   if (number(owner) < 1) owner = json_value(post, "author_id");
   if (number(owner) < 1) owner = last_part(post_address.substr(0, post_address.size() - 1));
-  // Behind them stands the cover, once more.
+  // Behind the list of pictures the cover stands once more.
   for (const Text& id : json_values(before(post, "}],"), "img_id"))
     pictures.push_back("http://" + run.host("pictures", "photo.tuchong.com") + "/" + owner + "/f/" + id +
                        ".jpg");
@@ -34,7 +35,7 @@ std::vector<Text> pictures_of(const AlbumRun& run, const Text& post, const Text&
 std::vector<Album> posts_in(const AlbumRun& run, const Text& page, const Text& owner, bool tag) {
   std::vector<Album> posts;
   for (const Text& entry : entries(page, "multi-photo\",\"url\":\"", "")) {
-    // Behind the pictures of a post stands what others think of it.
+    // Behind a post's pictures stands what others think of the post.
     const Text post = before(entry, "followers");
     const Text address = json_string(post);
     Text known;

@@ -54,7 +54,7 @@ Text owner_of(const Text& page) {
   return owner.empty() ? before(text_between_markers(page, "<title>", "</title>"), " | ") : owner;
 }
 
-// Some pages name the pictures plainly, others only in the address of a small one: "…/a.webp-zMin?…".
+// Some pages hold the addresses of the pictures, others only those of small ones: "…/a.webp-zMin?…".
 std::vector<Shot> shots_in(const Text& page) {
   std::vector<Text> addresses = entries(page, "data-original=\"");
   if (addresses.empty()) {

@@ -1,4 +1,4 @@
-// Weibo: the photos on a user's wall, and those of his albums, as the site's own pages ask for them.
+// Weibo: the photos on a user's wall and in his albums, asked for as the site's own pages do.
 #include "albums/common/album.h"
 
 namespace {
@@ -7,7 +7,8 @@ Address site_of(const AlbumRun& run) {
   return "https://" + run.host("site", "weibo.com") + "/";
 }
 
-// Guests get a cookie there, too. Nobody sees the page unless it asks for a login.
+// Opens the site's start page, which also gives guests their cookie. The user sees the page only when it asks
+// for a login.
 bool log_in(AlbumRun& run) {
   run.status("正在检查微博登录……");
   const BrowserPage page =
@@ -52,7 +53,7 @@ std::vector<Shot> photos_in(AlbumRun& run, const Text& page) {
   return photos;
 }
 
-// Each page names the one that follows. Returns the first one.
+// Saves page after page: each one names the next. Returns the first page.
 Text save_photos(AlbumRun& run, const Album& wall, const Text& question) {
   const int pages = run.number("pages");
   Text first, next = "0";

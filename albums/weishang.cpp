@@ -1,4 +1,4 @@
-// Weishang: albums of posts. An interface gives them page by page.
+// Weishang: albums of posts, which an interface gives page by page.
 #include <algorithm>
 
 #include "albums/common/album.h"
@@ -13,13 +13,13 @@ Address site_of(const AlbumRun& run) {
   return run.host("site", "www.szwego.com");
 }
 
-// ".szwego.", of whichever host the site has.
+// The part of the site's host that all its addresses have: ".szwego.".
 Text site_mark(const AlbumRun& run) {
   const std::vector<Text> labels = split(site_of(run), ".");
   return labels.size() < 2 ? site_of(run) : "." + labels[labels.size() - 2] + ".";
 }
 
-struct Target {  // what an address names
+struct Target {  // What an address on the site names.
   Text album, tag, group;
 };
 
@@ -50,7 +50,8 @@ std::vector<Album> addresses(AlbumRun& run) {
 }
 
 struct Post {
-  Text id{}, time{}, description{}, link{}, video{};  // time: as the site has it
+  // `time` is in seconds or milliseconds, as the site has it.
+  Text id{}, time{}, description{}, link{}, video{};
   std::vector<Text> pictures{};
 };
 
@@ -64,7 +65,8 @@ std::vector<Post> posts_in(const Text& page) {
               .video = json_value(entry, "videoUrl")};
     for (const Text& file : json_items(json_value(entry, "imgsSrc")))
       if (!contains_any(file, {".mp4", "/pvod/"})) {
-        post.pictures.push_back(before(file, "?imageView2"));  // a smaller one
+        // The address without "?imageView2" is that of the large picture.
+        post.pictures.push_back(before(file, "?imageView2"));
       } else if (post.video.empty()) {
         post.video = file;
       }
@@ -87,9 +89,10 @@ class Pass {
 
   void save_posts() {
     const auto [first, last] = run_.page_range();
-    Text next = "&timestamp=-1";  // with what the shop has pinned, which comes again in its own place
+    // The first page begins with posts that the shop has pinned; they come again in their own place.
+    Text next = "&timestamp=-1";
     std::set<Text> seen;
-    // Each page leads to the next one, so those in front of the first are read, too.
+    // Each page leads to the next one, so the pages in front of `first` are read, too.
     for (int number = 1; number <= last && run_.going(); ++number) {
       if (number > 1) run_.wait(std::chrono::seconds(1));
       const Text page = this->page(next);
@@ -127,7 +130,7 @@ class Pass {
   Text page(const Text& place) {
     const Marks answers{"\"errcode\":"};
     Text page = run_.ask(question(place), answers);
-    // A guest's login may come by itself, and not do.
+    // The site may log the browser in as a guest, which isn't enough: then the user is asked once more.
     for (int logins = 0; logins < 2 && json_value(page, "errcode") == "9" && log_in(); ++logins)
       page = run_.ask(question(place), answers);
     const Text refusal = json_value(page, "errcode");
@@ -142,7 +145,7 @@ class Pass {
     return page;
   }
 
-  // Who signs in there gets another token.
+  // The login is done when the site's cookie holds another token than before.
   bool log_in() {
     const auto token = [this, site = site_of(run_)] {
       return run_.cookie(View(site).substr(site.find('.') + 1), "token");
@@ -158,7 +161,7 @@ class Pass {
     run_.value("folder") = path_in_text(run_.folder());
   }
 
-  // Addresses of its groups lead to the same album.
+  // The album itself, also when the user typed the address of one of its groups.
   Album whole_album(View part = {}) const {
     return {.title = album_.title, .url = target_of(album_.url).album + Text(part)};
   }
@@ -168,7 +171,7 @@ class Pass {
   bool by_kind() const { return run_.text("layout") == "二级分类"; }
   bool with_videos() const { return run_.ticked("videos") && !run_.ticked("videos_apart"); }
 
-  // Keeps posts with the same words apart.
+  // The end of the post's link tells posts with the same words apart.
   static Text end_of_link(const Post& post) {
     return post.link.substr(post.link.size() - std::min<std::size_t>(5, post.link.size()));
   }
@@ -180,7 +183,7 @@ class Pass {
     number = std::to_string(static_cast<int>(::number(number)) + 1);
     return {.title = title_of(post),
             .count = std::to_string(count),
-            .url = whole_album("#" + post.id).url,  // several posts may have one link
+            .url = whole_album("#" + post.id).url,  // Several posts may have one link.
             .more = {{"number", number}, {"kind", kind}}};
   }
 
@@ -255,7 +258,7 @@ class Pass {
 void fetch_album(AlbumRun& run, Album& album) {
   if (!run.ticked("pictures") && !run.ticked("videos_apart"))
     return run.lacks_something("只下载小视频时，请勾选“单独下载视频”。");
-  run.send({.url = album.url});  // the interface answers only those who saw the album's page
+  run.send({.url = album.url});  // The interface answers only visitors who have opened the album's page.
   if (run.ticked("pictures")) Pass(run, album, false).save_posts();
   if (run.ticked("videos") && run.ticked("videos_apart")) Pass(run, album, true).save_posts();
 }

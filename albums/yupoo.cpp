@@ -1,4 +1,4 @@
-// Yupoo: pages of albums, and pages of an album's pictures, each on its owner's own host.
+// Yupoo: pages that list albums, and albums of several pages. Each owner has a host of his own.
 #include "albums/common/album.h"
 #include "toolkit/records.h"
 
@@ -23,14 +23,15 @@ Text with_page(const Text& address, int number) {
   return with_value(address, "page=" + std::to_string(number));
 }
 
-// Without "uid=1" the site says that there is no such page.
+// The address of a list as the site wants it: without "uid=1" it says that there is no such page.
 Text list_address(const AlbumRun& run, Text address) {
   const Text gallery = run.host("gallery", "x.yupoo.com"), older = "//" + gallery + "/photos/";
   if (const Text owner = id_in_link(address, older); !owner.empty())
     address = replace(address, older + owner, "//" + owner + "." + gallery);
   address = replace(address, "." + run.host("second_gallery", "v.yupoo.com"), "." + gallery);
   if (!is_album(address) && !contains_any(address, {"/collections/", "/categories/", "/search/"}))
-    return before(address, "//") + "//" + host_of(address) + "/albums?tab=gallery";  // all, in one list
+    // This list holds all albums.
+    return before(address, "//") + "//" + host_of(address) + "/albums?tab=gallery";
   address = without_page(address);
   return contains(address, "uid=") ? address : with_value(address, "uid=1");
 }
@@ -52,7 +53,7 @@ bool is_locked(View page) {
   return contains_any(page, {"indexlock__main", "主页已加密"});
 }
 
-// An owner may have no album, and a search find none.
+// Whether the page is a list, which may be empty: an owner may have no albums, and a search may find none.
 bool is_list(View page) {
   return contains_any(page, {"album__main", "album3__main", "暂停访问"}) ||
          (contains(page, "又拍图片管家") && !is_locked(page));
@@ -110,7 +111,8 @@ void list_albums(AlbumRun& run) {
     run.remark("共有" + std::to_string(pages) + "页，要分析全部，请填第1到" + std::to_string(pages) + "页。");
 }
 
-// Without its ending, and a point that stays would be taken for the begin of one.
+// The picture's name without its ending. A point in it would be taken for the begin of an ending, so it
+// becomes "_".
 Text picture_name(const Text& picture) {
   Text name = text_between_markers(picture, "text_overflow\">", "</");
   if (name.empty()) name = text_between_markers(picture, "<h3 title=\"", "\"");
@@ -160,7 +162,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   };
   Text page = page_at(album.url);
   if (page.empty()) return;
-  if (album.title == "1" || album.title == ".") {  // lists may show this in place of it
+  if (album.title == "1" || album.title == ".") {  // Some lists show "1" or "." in place of the title.
     album.title = decode_entities(text_between_markers(page, "gallerytitle\">", "</"));
     run.change_row(album, "title", album.title);
   }

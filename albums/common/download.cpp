@@ -1,4 +1,4 @@
-// The albums of a run one after the other.
+// Downloads the albums of a run one after the other.
 #include <algorithm>
 #include <utility>
 
@@ -62,7 +62,7 @@ void AlbumRun::pages_done(int done, int all) {
   job_.host.overall(percent((place_ - 1) * all + done, albums_ * all));
 }
 
-// By which the book knows its folder.
+// The link by which the folder book finds the album's folder again.
 Text AlbumRun::link_of(const Album& album) const {
   Text link = contains(album.url, "/") ? album.url : site_.key + (":" + album.url);
   for (const Text& mark : site_.album_marks)
@@ -91,7 +91,8 @@ void AlbumRun::begin(const Album& album) {
   change_row(album, "state", site_.words.running);
 }
 
-// The user may have moved the folder away: what came later lies in a new one.
+// The user may move the folder away while an album is downloaded. Files that come later lie in a new folder,
+// and the earlier ones are told as missing.
 void AlbumRun::look_for_lost_files() {
   const auto is_lost = [](const auto& file) { return !file_exists(file.second); };
   const auto lost = static_cast<int>(std::ranges::count_if(files_, is_lost));
@@ -100,7 +101,7 @@ void AlbumRun::look_for_lost_files() {
   outcome.try_again |= lost > 0;
 }
 
-// One that got no picture leaves no empty folder.
+// Removes the album's folder when it is empty.
 void AlbumRun::leave_folder() {
   std::error_code not_empty;
   std::filesystem::remove(folder_, not_empty);

@@ -1,4 +1,4 @@
-// The pictures of an album, up to four at a time, named in their order. What earlier runs saved stays.
+// Saves the pictures of an album, up to four at a time, named in their order. What earlier runs saved stays.
 #include <algorithm>
 
 #include "albums/common/album.h"
@@ -13,16 +13,16 @@ struct AlbumRun::File {
   Request request{};
   Text ending{};
   MarkWords words{};
-  Text made{};               // with which marks
-  Path film{};               // where a video waits until its bytes are known
-  OwnFile* known = nullptr;  // what an earlier run saved of it
-  bool kept = false;         // the file that is there stays as it is
-  Path place{};              // where it lies; of a missing one where it would
+  Text made{};               // A digest of the marks that the picture gets.
+  Path film{};               // Where a video waits until its bytes are known.
+  OwnFile* known = nullptr;  // What an earlier run saved from the same address.
+  bool kept = false;         // The file that is there stays as it is.
+  Path place{};              // Where the file lies, or would lie if it had come.
 };
 
 struct AlbumRun::Fetched {
   Answer answer{};
-  Text came{};  // digest of the bytes
+  Text came{};  // A digest of the bytes that came.
 };
 
 static bool is_number(View name) {
@@ -65,7 +65,7 @@ int AlbumRun::save(const std::vector<Shot>& shots) {
     return going();
   });
   for (const File& file : files)
-    if (!file.film.empty()) remove_file(file.film);  // a stop left it
+    if (!file.film.empty()) remove_file(file.film);  // A stop left the video there.
   return missing_ - missing_before;
 }
 
@@ -94,7 +94,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   return file;
 }
 
-// New pictures take the next number that is left, or the site's own name.
+// A new picture gets the site's own name for it, or else the next number that is free.
 Path AlbumRun::free_name(const File& file) const {
   Text name = file.words.title;
   if (file.shot.name.empty() && is_number(name))
@@ -103,7 +103,7 @@ Path AlbumRun::free_name(const File& file) const {
   return folder_ / to_path(safe_name(name + file.ending, std::to_string(file.number)));
 }
 
-// What the first of its addresses brings that brings anything.
+// Asks the file's addresses in turn, until one of them has it.
 Answer AlbumRun::fetch_first(const File& file) {
   const std::vector<Text>& from = file.shot.from;
   Answer answer;
@@ -111,7 +111,7 @@ Answer AlbumRun::fetch_first(const File& file) {
     Request request = file.request;
     request.url = complete_address(page_address, address);
     answer = fetch_file(request, file.shot.video ? &file.film : nullptr);
-    // Some sites lead from a deleted picture to one that says so.
+    // Some sites lead from a deleted picture to another one, which says that it was deleted.
     const bool is_led_away = last_part(answer.url) != last_part(request.url);
     if (is_led_away && is_placeholder(answer.url, {"/default_"})) answer.status = 404;
     if (answer.ok() || stop_asked()) break;

@@ -1,4 +1,4 @@
-// What hooks ask of the window and the site.
+// What a site's hooks ask of the window and of the site.
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "visit/ahead.h"
@@ -124,7 +124,8 @@ std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks&
     readings.push_back(std::move(reading));
     return going();
   });
-  // Only now: the others complete their addresses against the latest page, too.
+  // The pages are read only now: until all have come, relative addresses are completed against the page in
+  // front of them.
   std::vector<Text> texts;
   for (Reading& reading : readings) {
     const bool is_missing = demanded_ && reading.answer.gone();  // like the picture that it would have shown
@@ -150,7 +151,7 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
-  // Sites say what stands in the way with status 200, too.
+  // Sites answer with status 200 also when a login or a password is missing, or the page is gone.
   const Text page =
       matters && answer.ok() ? json_unescape(page_bytes_to_text(answer.body, answer.type)) : Text{};
   const bool is_locked = matters && (asks_for_login(answer) || site_.gate.stands(page) ||
@@ -170,7 +171,8 @@ bool AlbumRun::has_page_of(int number, int last) {
   return number <= last && failures_ < most_failures && going();
 }
 
-// Sites change how many pictures a page holds, and count deleted ones, too.
+// An album's count alone can't tell its last page: sites change how many pictures a page holds, and count
+// deleted ones, too.
 bool AlbumRun::has_page(int number) {
   if (count_ > 0 && listed_ >= count_) return false;
   demanded_ = (number - 1) * largest_page_ < count_;
