@@ -16,7 +16,7 @@ Text md5(View bytes) {
   return digest(bytes, QCryptographicHash::Md5);
 }
 
-// Piece by piece: films may be larger than the memory.
+// The file is read piece by piece, because films may be larger than the memory.
 Text md5_of_file(const Path& place) {
   QFile file(place);
   QCryptographicHash hash(QCryptographicHash::Md5);

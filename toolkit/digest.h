@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/files.h"
 
-// In hexadecimal digits, with small letters.
+// Digests are written in hexadecimal digits with small letters.
 Text md5(View bytes);
-Text md5_of_file(const Path&);  // "": it can't be read
+Text md5_of_file(const Path&);  // "": the file can't be read
 Text sha256(View bytes);

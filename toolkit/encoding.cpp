@@ -34,7 +34,7 @@ void append_percent(Text& out, char c) {
   out += digits[byte(c) & 0xF];
 }
 
-// Without tags, tabs and the line breaks of Windows, and with single blanks.
+// The text without tags, tabs and the line breaks of Windows. Several blanks in a row become one.
 Text without_tags(View html) {
   const std::size_t last_end = html.rfind('>');
   Text result;

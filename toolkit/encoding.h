@@ -1,15 +1,15 @@
 #pragma once
-// What comes from outside becomes a GBK text here, and goes out again coded.
+// Turns what servers and pages send into GBK texts, and codes texts for addresses.
 #include "toolkit/text.h"
 
-// `charset`: a name, or the whole media type as the server sent it. Without one: UTF-8 when the bytes are
-// that but for a few broken characters, else what the page itself declares, else GBK. Only what is broken
-// becomes "?".
+// `charset` is a name, or the whole media type as the server sent it. Without one the bytes are read as
+// UTF-8, unless many characters would be broken, else in the charset that the page itself names, else as GBK.
+// Each broken character becomes "?".
 Text page_bytes_to_text(View body, View charset = {});
-Text script_unescape(View text);          // an escaped script string: \", \/, \n, \uXXXX, %uXXXX, %XX
-Text decode_numeric_entities(View text);  // &#20013; and &#x4E2D;
-Text decode_entities(View text);          // these and the usual names, as &amp;
-Text strip_html_to_text(View html);       // lines stay lines, but for the line breaks of Windows
-Text url_encode(View text);               // all but letters, digits and "._-"
-Text percent_encode(View text);           // every byte
+Text script_unescape(View text);          // reads the escapes of scripts: \", \/, \n, \uXXXX, %uXXXX, %XX
+Text decode_numeric_entities(View text);  // reads &#20013; and &#x4E2D;
+Text decode_entities(View text);          // reads numeric entities and usual names like &amp;
+Text strip_html_to_text(View html);       // drops tags and Windows' line breaks, keeps other ones
+Text url_encode(View text);               // codes all but letters, digits and "._-"
+Text percent_encode(View text);           // codes every byte
 Text url_decode(View text);

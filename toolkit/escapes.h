@@ -6,16 +6,18 @@
 
 constexpr View decimal_digits = "0123456789", hex_digits = "0123456789abcdefABCDEF";
 
-std::optional<unsigned> hex_number(View text, std::size_t digits);  // exactly so many, at the start
+// The number in the first `digits` hexadecimal digits of the text; nullopt: it begins with fewer.
+std::optional<unsigned> hex_number(View text, std::size_t digits);
 
 class EscapeReader {
  public:
-  std::size_t read(View text);  // takes the character or escape in front; how many bytes that were
+  // Reads the character or escape at the beginning of the text. Returns how many bytes it has there.
+  std::size_t read(View text);
   void add_unit(char16_t unit) { units_ += unit; }
   Text take();
 
  private:
   void add(View plain);
   Text text_;
-  std::u16string units_;  // kept back, so that the halves of a character meet
+  std::u16string units_;  // UTF-16 units wait here until both halves of a character are read
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The numbers of these formats begin with their largest byte.
+// In MP4 and FLV files a number begins with its highest byte.
 std::uint64_t number(View bytes) {
   std::uint64_t value = 0;
   for (const unsigned char byte : bytes) value = value << 8 | byte;
@@ -19,7 +19,8 @@ class Film {
     size_ = std::filesystem::file_size(path, missing);
   }
 
-  // An FLV is a header, then tags, each between the lengths of the one before it and of itself.
+  // An FLV file is a header and a row of tags. Each tag tells the length of its data, which has 15 more bytes
+  // around it.
   bool is_flv() { return part(0).starts_with("FLV"); }
   bool lacks_tags() {
     std::uint64_t at = number(part(0).substr(5, 4)) + 4;
@@ -27,7 +28,8 @@ class Film {
     return at != size_;
   }
 
-  // An MP4 is boxes, each with its length and name in front. Without its index no player finds anything.
+  // An MP4 file is a row of boxes, each with its length and name in front. Without the box "moov", which is
+  // the index, no player can show the film.
   bool is_mp4() { return part(0).substr(4, 4) == "ftyp"; }
   bool lacks_boxes() {
     bool has_index = false;
@@ -42,7 +44,7 @@ class Film {
   }
 
  private:
-  // From there on; zeros behind the end.
+  // Reads 16 bytes. What lies behind the file's end reads as zeros.
   Bytes part(std::uint64_t at) {
     Bytes bytes(16, '\0');
     file_.clear();

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/files.h"
 
-// A film's end is missing, as its own parts tell. False for what is no MP4 and no FLV.
+// Whether the end of a film is missing, as the lengths of its parts tell. False for a file that is neither
+// MP4 nor FLV.
 bool film_broken_off(const Path&);

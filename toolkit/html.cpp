@@ -4,7 +4,8 @@ namespace {
 
 constexpr std::size_t npos = View::npos;
 
-// The next "<name" from there on with a blank or line break behind it.
+// Where the next tag begins whose name is `tag`, such as "<a". A blank or line break must follow: "<abbr" is
+// another tag.
 std::size_t find_tag(View html, View tag, std::size_t from) {
   while ((from = find(html, tag, from, Case::any)) != npos) {
     const std::size_t behind = from + tag.size();
@@ -14,7 +15,7 @@ std::size_t find_tag(View html, View tag, std::size_t from) {
   return npos;
 }
 
-// One pass over the html: without what lies from each begin that `next` finds to the end mark behind it.
+// The HTML without the parts that begin where `next` says and end with the text `end`.
 template <typename Next>
 Text without(View html, Next next, View end, std::size_t begin_size = 0) {
   Text result;
@@ -32,12 +33,12 @@ std::size_t next_link(View html, std::size_t from) {
   return find_tag(html, "<a", from);
 }
 
-// Every image map goes together with the last picture in front of it and what stands between them.
+// Removes each image map, the last picture in front of it, and what stands between both.
 Text without_mapped_pictures(View html) {
   constexpr View picture = "<img src=", end = "</map>";
   Text result;
   std::size_t done = 0;
-  std::size_t no_picture = 0;  // the result holds none before this place
+  std::size_t no_picture = 0;  // the result holds no picture before this place
   for (std::size_t at; (at = find_tag(html, "<map", done)) != npos;) {
     const std::size_t stop = find(html, end, at, Case::any);
     if (stop == npos) break;
@@ -53,7 +54,7 @@ Text without_mapped_pictures(View html) {
   return result += html.substr(done);
 }
 
-// Of the tag that is open where the html begins.
+// Where the end tag stands of the element that is open when the HTML begins.
 std::size_t closing_tag(View html, View tag) {
   const Text open_mark = "<" + Text(tag), close_mark = "</" + Text(tag);
   std::size_t at = 0, close = find(html, close_mark, 0, Case::any);
@@ -69,7 +70,7 @@ std::size_t closing_tag(View html, View tag) {
 
 }  // namespace
 
-// Without its charset a browser would have to guess it.
+// The page names its charset, because a browser would have to guess it.
 Text saved_page(View html) {
   return "<meta charset=\"gbk\">"
          "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'; "

@@ -13,12 +13,12 @@ constexpr View taobao = "item.taobao.com/item.htm?id=#", tmall = "detail.tmall.c
                vip = "detail.vip.com/detail-#-#.html", weidian = "weidian.com/item.html?itemID=#",
                vvic = "www.vvic.com/item/#";
 
-// "#" stands for a number, which may have letters, and "*" for anything. A value of the query may stand
-// anywhere in it.
+// A form of a shop's links. "#" stands for a number, which may have letters, and "*" for anything. The values
+// of a link's query may come in any order, with others between them.
 struct Form {
-  View shop;        // whose numbers these are; "": each host has its own
-  View link;        // how it begins
-  View computer{};  // what computers get in its place; "*" stands for the whole query
+  View shop;        // the shop that gives the numbers; "": each host gives its own
+  View link;        // how the link begins, behind its scheme
+  View computer{};  // the link for computers; "*" stands for the whole query
 };
 
 constexpr Form forms[] = {
@@ -37,7 +37,7 @@ constexpr Form forms[] = {
     {"1688", offer},
     {"1688", "m.1688.com/offer/#", offer},
     {"1688", "detail.m.1688.com/page/index.html?offerId=#", offer},
-    {"1688", "ma.m.1688.com/*?offerId=#", offer},  // of the shop's own app
+    {"1688", "ma.m.1688.com/*?offerId=#", offer},  // links of the shop's app
     {"jd", jd, jd},
     {"jd", "item.m.jd.com/ware/view.action?wareId=#", jd},
     {"jd", "item.m.jd.com/product/#", jd},
@@ -105,13 +105,13 @@ bool is_letter_or_digit(char c) {
   return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// The word that begins here, when a digit is in it.
+// The word at the beginning of the text; "": it has no digit, so it is no number.
 Text number_at(View text) {
   const View word(text.begin(), std::ranges::find_if_not(text, is_letter_or_digit));
   return Text(word.find_first_of(decimal_digits) == View::npos ? View() : word);
 }
 
-// The numbers that stand where the form has "#"; none when the link looks otherwise.
+// The numbers in the link that stand where the form has "#". Empty: the link has another form.
 std::vector<Text> numbers_in(View link, View form) {
   std::vector<Text> numbers;
   const auto take_number = [&](View text) {
@@ -127,7 +127,7 @@ std::vector<Text> numbers_in(View link, View form) {
       if (numbers.back().empty()) return {};
     }
     const View words = wanted.substr(0, wanted.find_first_of("#*"));
-    if (anywhere && path.find(words) == View::npos) return {};  // most links end here
+    if (anywhere && path.find(words) == View::npos) return {};  // this quick look is enough for most links
     const std::size_t at = !anywhere ? 0 : words.empty() ? path.size() : find_last(path, words);
     if (at == View::npos || !begins_with(path.substr(at), words)) return {};
     path.remove_prefix(at + words.size());

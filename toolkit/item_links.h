@@ -1,11 +1,12 @@
 #pragma once
-// What links to items look like: those of phones, and those of computers, which the shops' downloaders read.
+// Knows the links to items of many shops. Phones and computers have different links to the same item, and the
+// shops' downloaders read those for computers.
 #include "toolkit/text.h"
 
-// Of phones' links the same item's for computers; any other link as it is.
+// A link for phones becomes the same item's link for computers. Any other link stays as it is.
 Text computer_link(View link);
-// The same, without what only tells where the user found the item.
+// As computer_link, but without the parts of a link that only tell where the user found the item.
 Text plain_link(View link);
-bool is_item_link(View link);  // with a number that is known to belong to one item alone
-// "taobao:123", whatever else such a link says; of any other link its form with http.
+bool is_item_link(View link);  // whether its number belongs to one item alone
+// One name for all links to an item, such as "taobao:123". Any other link is its own name, with http.
 Text item_name(View link);

@@ -13,7 +13,7 @@ View without_blanks(View text) {
   return text.substr(std::min(text.find_first_not_of(blanks), text.size()));
 }
 
-// Up to and with the closing quote.
+// The length of the string that begins here, with both its quotes.
 std::size_t string_length(View text) {
   std::size_t at = 1;
   while (at < text.size() && text[at] != '"') {
@@ -47,7 +47,7 @@ View skip_to(View json, View bracket) {
   return json.substr(std::min(find(json, bracket), json.size()));
 }
 
-// Of the array or object that begins here; the elements of an array have no key.
+// The members of the array or object that begins here. The elements of an array have no key.
 std::vector<JsonMember> read_members(View json) {
   std::vector<JsonMember> result;
   const bool object = json.starts_with('{');
@@ -90,7 +90,7 @@ Text json_unescape(View text) {
 
 namespace {
 
-// Where the value of the next member with this key begins; "" when there is none. `json` goes on behind it.
+// The text from the next value with this key on; "": there is none. Afterwards `json` begins there, too.
 View next_value(View& json, View quoted_key) {
   for (std::size_t at; (at = find(json, quoted_key)) != npos;) {
     json = without_blanks(json.substr(at + quoted_key.size()));
@@ -99,7 +99,7 @@ View next_value(View& json, View quoted_key) {
   return {};
 }
 
-// Of an object that begins here; "" when it has none itself.
+// The text from the value on that the object at the beginning has itself for this key; "": it has none.
 View own_value(View json, View quoted_key) {
   json = without_blanks(json);
   while (json.starts_with('{') || json.starts_with(',')) {
@@ -126,7 +126,8 @@ Text json_value(View json, View key) {
 std::vector<Text> json_values(View json, View key) {
   std::vector<Text> values;
   const Text quoted = "\"" + Text(key) + "\"";
-  // Values that all lie in each other would fill the memory.
+  // Values that lie inside each other are copied again and again. This limit keeps them from filling the
+  // memory.
   std::size_t room = 10 * json.size();
   while (!next_value(json, quoted).empty()) {
     values.push_back(read_value(json));

@@ -23,7 +23,7 @@ View scheme_of(View address) {
   return address.substr(0, colon);
 }
 
-// A comment in a script begins with "//", too.
+// In scripts a comment begins with "//", too, so what follows must look like a host.
 bool is_host(View host) {
   return contains(host, ".") && std::all_of(host.begin(), host.end(), [](char c) {
            return is_letter(c) || is_digit(c) || View(".-_:@").find(c) != npos;
@@ -75,7 +75,7 @@ std::size_t address_begin(View text, std::size_t slashes) {
 }
 
 Text complete_address(View page_address, View address) {
-  Text plain = replace(replace(address, "&amp;", "&"), "\\/", "/");  // scripts write a slash so
+  Text plain = replace(replace(address, "&amp;", "&"), "\\/", "/");  // scripts write "/" as "\/"
   std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < ' '; });
   plain = trim(plain);
   if (plain.empty() || plain[0] == '#') return {};
@@ -129,7 +129,7 @@ Text path_as_address(const Path& file) {
     std::size_t end = at + 1;
     while (end < path.size() && (path[end] & 0xC0) == 0x80) ++end;
     const View character = View(path).substr(at, end - at);
-    const Text readable = utf8_to_gbk(character);  // "?" for what GBK lacks
+    const Text readable = utf8_to_gbk(character);  // "?": GBK lacks this character
     address += View("?#%\"").find(readable) == npos ? readable : percent_encode(character);
     at = end;
   }

@@ -11,13 +11,15 @@ namespace {
 
 using Fault = LongPictureFault;
 
-// The pictures as they stand on the canvas. Each is read shortly before it is needed, and then let go.
+// The pictures as they stand on the canvas. Each is read shortly before it is drawn, and freed soon
+// afterwards.
 class Stack {
  public:
   explicit Stack(const std::vector<StackedPicture>& pictures)
       : pictures_(pictures), places_(places(pictures)), images_(pictures.size()) {}
 
-  // What stands at these lines, which must come in order; tells the picture that can't be read.
+  // Draws the part of the canvas that begins at the line `top`. Calls must go from top to bottom. Returns a
+  // picture that can't be read, or null when all is well.
   const StackedPicture* draw(QImage& lines, int top) {
     lines.fill(Qt::white);
     QPainter painter(&lines);

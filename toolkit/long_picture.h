@@ -8,14 +8,15 @@
 #include "toolkit/picture_jpeg.h"
 #include "toolkit/stitching.h"
 
-// As it is drawn, but never larger than its file's picture; null when it can't be read.
+// The picture in the size in which it is drawn, but never larger than its file has it. Null when the file
+// can't be read.
 QImage read_stacked(const StackedPicture&);
 
 struct LongPicture {
   std::vector<StackedPicture> pictures{};
   QSize canvas{};
-  std::vector<int> slices{};  // their heights; empty: one picture, and no page
-  int digits = 2;             // of the slices' numbers
+  std::vector<int> slices{};  // the heights of the slices; empty: one file without a page
+  int digits = 2;             // the slices' numbers have at least as many digits
   JpegLook look{};
 };
 
@@ -24,9 +25,10 @@ struct LongPictureFault {
   Path file{};
 };
 
-// Nothing stays of what could not be saved whole. `progress` is told on the caller's thread.
+// When something can't be saved, the slices that are saved already are removed. `progress` is called on the
+// caller's thread.
 std::optional<LongPictureFault> save_long_picture(const LongPicture&, const Path& folder, View name,
                                                   const std::function<void(int percent)>& progress,
                                                   std::stop_token);
-// A name for the files of this picture that no file there begins with.
+// A name for the files of a long picture. No file in the folder begins with this name yet.
 Text free_long_picture_name(const Path& folder, View wanted);

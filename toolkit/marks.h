@@ -3,7 +3,8 @@
 #include "toolkit/picture.h"
 #include "toolkit/watermark_settings.h"
 
-struct MarkWords {  // the user chose one of them for the middle of the text
+// What may stand in the middle of the text mark: the user chooses the title, the line's number or nothing.
+struct MarkWords {
   Text title{};
   int number = 0;
 };
@@ -11,12 +12,13 @@ Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
 // What to tell the user before pictures are marked with a logo whose file can't be read; "" when all is well.
 Text missing_logo(const WatermarkSettings&);
-// The same for pictures that are marked alike, whatever running number they bear; "" without marks.
+// A text that is the same for all pictures that get the same marks, whatever their number; "": they get none.
 Text marks_digest(WatermarkSettings, PictureKind, const MarkWords&);
-// With a width, the picture is made smaller between the text and the logo.
+// The text mark is drawn first, then the picture is reduced to the width `widest`, then the logo is drawn. 0:
+// the picture keeps its width.
 void apply_marks(Picture&, const WatermarkSettings&, PictureKind, const MarkWords&, int widest = 0);
 struct Marked {
-  Bytes bytes;  // as they came, if no mark is wanted
+  Bytes bytes;  // unchanged, if no mark is wanted
   bool left_undone = false;
 };
 Marked marked(Bytes picture, const WatermarkSettings&, PictureKind, const MarkWords&);

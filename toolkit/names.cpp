@@ -125,7 +125,8 @@ View without_outer_dots(View name) {
   return name.substr(first, name.find_last_not_of(". ") + 1 - first);
 }
 
-// File systems take 255 bytes, and a two-byte character needs three there; the rest is for numbers behind it.
+// File systems take names of 255 bytes, and a Chinese character has two bytes here but three there. The rest
+// is left for numbers that are put behind the name.
 Text short_enough(View name) {
   constexpr std::size_t most = 150, longest_extension = 5;
   if (name.size() <= most) return Text(name);
@@ -135,11 +136,12 @@ Text short_enough(View name) {
 }
 
 Text valid_name(View name) {
-  // Half a character could join the next byte once what stands between them is gone.
+  // The conversion makes "?" of half a character. It could join the next byte, once a forbidden character
+  // between them is gone.
   Text plain = strip_file_name_characters(utf8_to_gbk(gbk_to_utf8(name)));
   std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; });
   const Text cut = short_enough(without_outer_dots(plain));
-  const Text result(without_outer_dots(cut));  // the cut may lie behind a blank
+  const Text result(without_outer_dots(cut));  // the shorter name may end with a blank
   return is_device(result) ? "_" + result : result;
 }
 
@@ -168,7 +170,7 @@ Text strip_file_name_characters(View text) {
 
 Text safe_name(View name, View fallback) {
   const Text valid = valid_name(name), ending = "." + valid;
-  // Of ".jpg" nothing but its ending is left.
+  // A name like ".jpg" has lost its dot, and is an ending without a name.
   const bool only_ending = name.ends_with(ending) && picture_extension_from_url(ending) == ending;
   if (!valid.empty() && !only_ending) return valid;
   Text other = valid_name(fallback);
@@ -178,7 +180,7 @@ Text safe_name(View name, View fallback) {
 
 namespace {
 
-// With its point; "" for any other kind.
+// The file's extension with its dot; "": it is none of `kinds`.
 template <std::size_t count>
 Text extension_among(const std::array<View, count>& kinds, View url) {
   const Text candidate = extension_candidate(url);

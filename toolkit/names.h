@@ -4,7 +4,8 @@
 
 Text title_to_file_name(View title);
 Text strip_file_name_characters(View text);
-// Without what Windows forbids, control characters, outer dots and blanks; nothing, "." or ".." → fallback.
+// The name without control characters, characters that Windows forbids, and dots and blanks at its ends. When
+// nothing is left of it, the fallback is taken.
 Text safe_name(View name, View fallback);
-Text picture_extension_from_url(View url);  // picture and video kinds only, else ".jpg"
-Text video_extension_from_url(View url);    // of a video, else ".mp4"
+Text picture_extension_from_url(View url);  // that of a picture or video, else ".jpg"
+Text video_extension_from_url(View url);    // that of a video, else ".mp4"

@@ -15,11 +15,11 @@
 
 namespace {
 
-constexpr qint64 most_pixels = 64'000'000;  // 256 MB when decoded; larger ones are left as they are
-// Of larger ones one at a time is decoded: four would take gigabytes.
+constexpr qint64 most_pixels = 64'000'000;  // 256 MB when decoded; larger pictures are never changed
+// Pictures with more pixels are decoded one at a time: four at once would take gigabytes.
 constexpr qint64 pixels_beside_others = 16'000'000;
 std::mutex one_large_picture;
-// Qt would refuse half of these; some pictures have 8 bytes for a pixel.
+// Qt's usual limit would refuse pictures that are allowed here. Some have 8 bytes for each pixel.
 [[maybe_unused]] const bool allowed = (QImageReader::setAllocationLimit(most_pixels * 8 >> 20), true);
 
 struct Format {
@@ -32,7 +32,7 @@ constexpr std::array formats{
     Format{{"II*\0", 4}, "tiff"},        Format{{"MM\0*", 4}, "tiff"},
 };
 
-// Only what shops send: a web page or a vector drawing must never pass for a picture.
+// Knows only the formats that shops send: a web page or a vector drawing must never pass for a picture.
 const char* format_of(View file) {
   if (file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP")) return "webp";
   const auto found = std::find_if(formats.begin(), formats.end(),
@@ -47,7 +47,8 @@ std::uint64_t number(View file, std::size_t at, std::size_t bytes) {
   return value;
 }
 
-// Some writers fill in no size of the file, but where the pixels begin and how many they are.
+// How long a BMP file must be; 0: it can't be told. Some programs leave out the length that the file itself
+// should name, so it is counted from where the pixels begin and how many they are.
 std::uint64_t size_of_bmp(View file) {
   const std::uint64_t pixels = number(file, 10, 4), header = number(file, 14, 4),
                       packing = number(file, 30, 4);
@@ -61,7 +62,8 @@ bool animated_png(View file, View format) {
   return format == "png" && file.substr(0, file.find("IDAT")).find("acTL") != View::npos;
 }
 
-// Each scan makes a decoder go over all pixels again. Cameras and shops write about ten.
+// A JPEG file can have many scans, and each makes the decoder go over all pixels again. Cameras and shops
+// write about ten.
 bool has_endless_scans(View file, View format) {
   constexpr int most_scans = 100;
   int scans = 0;
@@ -69,8 +71,8 @@ bool has_endless_scans(View file, View format) {
   return scans > most_scans;
 }
 
-// Qt unpacks all texts of a PNG before it tells even the size. Packed, those of honest pictures take a few
-// kilobytes; a thousand times as much may come of them.
+// Qt unpacks all texts in a PNG file before it tells even the picture's size, and a packed text may become a
+// thousand times longer. The texts of honest pictures take a few kilobytes when packed.
 bool has_endless_texts(View file, View format) {
   constexpr std::size_t most = 64 << 10;
   std::size_t packed = 0;
@@ -118,7 +120,7 @@ QImage turned(const QImage& image, QImageIOHandler::Transformations turn) {
   return mirrored.transformed(QTransform().rotate(90));
 }
 
-// Not convertTo, which spoils pictures with 16 bits for a colour.
+// The picture is copied, because convertTo spoils pictures with 16 bits for a colour.
 QImage in_drawable_format(const QImage& read) {
   QImage image = read.convertToFormat(read.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
                                                              : QImage::Format_RGB32);
@@ -144,14 +146,14 @@ bool broken_off(View file) {
 
 struct Picture::Data {
   struct PlacedMark {
-    QSize picture;  // as large as it was then
+    QSize picture;  // its size when the mark was placed
     Mark mark;
   };
 
   Bytes file;
   const char* format;
-  QImageIOHandler::Transformations turn{};  // by which a camera says how it was held
-  QSize size{};                             // turned upright, with all changes
+  QImageIOHandler::Transformations turn{};  // the file's note on how the camera was held
+  QSize size{};                             // of the upright picture, after all changes
   bool changeable = false, animated = false, large = false;
   bool resized = false, left_undone = false;
   int quality = 100;
@@ -207,7 +209,7 @@ Bytes Picture::Data::write(const QImage& image) const {
   QBuffer buffer;
   buffer.open(QIODevice::WriteOnly);
   QImageWriter writer(&buffer, format);
-  if (kind == "webp") writer.setQuality(std::min(quality, 95));  // 100 would mean lossless, and huge
+  if (kind == "webp") writer.setQuality(std::min(quality, 95));  // 100 would mean lossless, and a huge file
   if (kind == "tiff") writer.setCompression(1);
   return writer.write(image) ? buffer.data().toStdString() : Bytes();
 }

@@ -12,23 +12,26 @@ class QSize;
 // The section "下图水印" of the settings.
 struct WatermarkSettings;
 
-bool broken_off(View file);  // its end is missing. False for what is no picture
+bool broken_off(View file);  // whether a picture's end is missing; false for any other file
 
 class Picture {
  public:
-  static std::optional<Picture> read(Bytes file);  // empty: no picture. Animated: measured, never changed
+  // Nullopt: the file is no picture. An animated picture can be measured, but is never changed.
+  static std::optional<Picture> read(Bytes file);
   Picture(Picture&&) noexcept;
   Picture& operator=(Picture&&) noexcept;
   ~Picture();
   int width() const;
   int height() const;
-  void resize_to_width(int most);  // only when it is wider; 0: no limit
+  void resize_to_width(int most);  // makes a wider picture smaller; 0: no limit
   void apply_text_watermark(const WatermarkSettings&, View middle);
   void apply_picture_watermark(const WatermarkSettings&);
-  // To be shown or joined: stretched to this size, but never larger than it is. Null when it can't be read.
+  // The picture in this size, but never larger than it is, to be shown or joined with others. Null when it
+  // can't be read.
   QImage image(QSize wanted) const;
-  Bytes bytes();  // in the kind it came in; the fetched bytes when nothing changed
-  // Then: a change was asked and left undone, for the picture is too large or damaged.
+  Bytes bytes();  // in the file's own format; the file itself when nothing changed
+  // Whether a change was asked for, but could not be made, as with pictures that are too large or damaged. It
+  // is known for sure after bytes().
   bool left_undone() const;
 
  private:

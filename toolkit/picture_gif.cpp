@@ -15,7 +15,7 @@ constexpr QRgb clear = 0;
 
 struct Group {
   std::span<QRgb> pixels;
-  int channel = 0;  // where its colours differ most: the shift to it
+  int channel = 0;  // the channel in which its colours differ most, as a shift
   double mean = 0, error = 0;
 };
 
@@ -44,7 +44,8 @@ QRgb mean_colour(std::span<const QRgb> pixels) {
   return qRgb(mean(16), mean(8), mean(0));
 }
 
-// Splits the pixels again and again where a single colour would fit worst. Up to 255 colours stay exact.
+// The colours that suit the pixels best. The group of pixels that a single colour fits worst is split again
+// and again. Up to 255 colours stay exact.
 QList<QRgb> best_colours(std::vector<QRgb> pixels) {
   QList<QRgb> colours{clear};
   if (pixels.empty()) return colours;
@@ -52,7 +53,7 @@ QList<QRgb> best_colours(std::vector<QRgb> pixels) {
   while (groups.size() < 255) {
     Group& worst = *std::max_element(groups.begin(), groups.end(),
                                      [](const Group& a, const Group& b) { return a.error < b.error; });
-    if (worst.error < 0.4) break;  // two different colours make at least a half
+    if (worst.error < 0.4) break;  // a group of two colours has an error of a half at least
     const Group whole = worst;
     const auto middle = std::partition(whole.pixels.begin(), whole.pixels.end(),
                                        [&](QRgb c) { return value(c, whole.channel) <= whole.mean; });

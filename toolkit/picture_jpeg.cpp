@@ -19,7 +19,8 @@ class Errors : public jpeg_error_mgr {
     error_exit = [](j_common_ptr jpeg) { std::longjmp(static_cast<Errors*>(jpeg->err)->start_, 1); };
     output_message = [](j_common_ptr) {};
   }
-  // The steps must own nothing: a failure leaves them without clearing up.
+  // Whether the steps end without an error. They must own nothing, because an error leaves them without
+  // clearing up.
   template <class Steps>
   bool none_in(const Steps& steps) {
     if (setjmp(start_) != 0) return false;
@@ -51,7 +52,8 @@ unsigned eighths(const jpeg_decompress_struct& jpeg, QSize wanted) {
 using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
 
-// Null without a usable profile.
+// The way from the colours of print, which the profile describes, to those of the screen. Null: the profile
+// can't be used.
 Transform ink_transform(const QByteArray& profile) {
   const Profile ink(cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())), &cmsCloseProfile);
   const Profile screen(cmsCreate_sRGBProfile(), &cmsCloseProfile);
@@ -62,7 +64,7 @@ Transform ink_transform(const QByteArray& profile) {
       &cmsDeleteTransform};
 }
 
-// Printers' colours are stored inverted: cyan, magenta, yellow and black, where 255 is no ink.
+// Colours of print are stored inverted, as cyan, magenta, yellow and black, where 255 is no ink.
 QRgb ink_to_light(QRgb ink) {
   const int black = qAlpha(ink);
   return qRgb(qBlue(ink) * black / 255, qGreen(ink) * black / 255, qRed(ink) * black / 255);
@@ -145,7 +147,8 @@ struct JpegWriter::Data {
 
 JpegWriter::JpegWriter(QSize size, const JpegLook& look, const QByteArray& colour_profile)
     : data_(std::make_unique<Data>()) {
-  constexpr qint64 most_kept = 64'000'000;  // the best code for all pixels is found when all are there
+  // The best code is found only when all pixels are in memory, so larger pictures do without it.
+  constexpr qint64 most_kept = 64'000'000;
   auto& jpeg = data_->jpeg;
   data_->good = jpeg.errors.none_in([&] {
     jpeg_create_compress(&jpeg);

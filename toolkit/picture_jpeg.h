@@ -5,8 +5,9 @@
 
 #include "platform/text_codec.h"
 
-// As stored, not turned upright. Decoded at a fraction that still is twice as large as wanted, where there is
-// one: it saves most of the time, and a last step of scaling keeps the picture sharp. Null when it failed.
+// The picture as the file stores it, not turned upright. A much larger one is decoded at a fraction of its
+// size that is still twice as large as wanted: this saves most of the time, and the caller's last step of
+// scaling keeps the picture sharp. Null when it can't be read.
 QImage read_jpeg(View file, QSize wanted);
 Bytes write_jpeg(const QImage&, int quality);  // empty when it failed
 

@@ -35,7 +35,7 @@ QColor mark_colour(int colour) {
   return {colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF};
 }
 
-// For users who never chose a picture.
+// The logo for users who never chose a picture.
 QImage default_watermark() {
   QImage image(100, 50, QImage::Format_RGB32);
   image.fill(Qt::white);
@@ -73,7 +73,8 @@ void draw_logo(QImage& picture, const QRectF& place, const QImage& logo) {
   painter.drawImage(place, logo);
 }
 
-// The bits that both have stay: white leaves the picture as it is, black blackens it.
+// Only bits that both the picture and the logo have stay: white leaves the picture as it is, black blackens
+// it.
 void darken(QImage& picture, const QRectF& place, const QImage& logo) {
   const QRect shown = place.toAlignedRect() & picture.rect();
   if (shown.isEmpty()) return;

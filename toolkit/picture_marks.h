@@ -8,7 +8,8 @@
 
 constexpr int preview_size = 400;  // the user places marks on a picture of this width and height
 
-// For a picture as large as it is now; the transform leads to the size that it ends with.
+// A mark, and its place on a picture in the size that this has now. The picture may be drawn in another size
+// in the end; the transform leads there.
 struct Mark {
   QRectF place{};
   std::function<void(QImage&, const QTransform&)> draw{};  // empty: there is nothing to draw
@@ -16,5 +17,5 @@ struct Mark {
 
 Mark text_mark(const WatermarkSettings&, View middle, QSize picture);
 Mark picture_mark(const WatermarkSettings&, QSize picture);
-// The offset in the settings by which a mark of this width stands there on the preview.
+// The offset for the settings that puts a mark of this width `left` pixels from the preview's left edge.
 int picture_mark_offset(int left, int width);

@@ -10,7 +10,7 @@ bool is_control(char c) {
   return static_cast<unsigned char>(c) < 0x20;
 }
 
-// Spreadsheets run a field that begins like a formula; a plain number is none.
+// Spreadsheets run a field that begins like a formula. A plain number such as "-5" is no formula.
 bool runs_as_formula(View field) {
   if (field.empty() || View("=+-@").find(field[0]) == View::npos) return false;
   return field.find_first_not_of("0123456789.", 1) != View::npos || field.size() == 1;
@@ -21,8 +21,8 @@ Text plain_field(Text field) {
   return runs_as_formula(field) ? "'" + field : field;
 }
 
-// A quote in front would make the spreadsheet read on to the next one, over rows and columns. Commas and
-// semicolons part fields there, too.
+// A field that begins with a quote is put in quotes, or the spreadsheet would read on to the next quote, over
+// rows and columns. A field with commas or semicolons is, too, because they can part fields.
 Text table_field(const Text& field) {
   const bool needs_quotes = field.starts_with('"') || field.find_first_of(",;") != Text::npos;
   return needs_quotes ? quoted_field(field) : plain_field(field);

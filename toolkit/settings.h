@@ -1,5 +1,6 @@
 #pragma once
-// Everything that the user can set, as plain values. What has no key in settings.cpp is forgotten at the end.
+// Everything that the user can set, as plain values. A setting that has no key in settings.cpp is lost when
+// the program ends.
 #include <map>
 
 #include "platform/settings_file.h"
@@ -7,58 +8,59 @@
 
 struct FolderNamingSettings {
   Text 文件夹标题;                         // template of an item folder's name
-  Text 文件夹标题前, 文件夹标题后;         // what stands before and behind it
-  bool 位置编号 = false;                   // the link's number in front
+  Text 文件夹标题前, 文件夹标题后;         // texts in front of that name and behind it
+  bool 位置编号 = false;                   // the link's number stands in front of the name
   bool kinds_together = false;             // no sub-folder for each kind
   bool folder_name_in_pictures = false;    // the folder's name also in the pictures' names
   bool plain_description_numbers = false;  // description pictures named by plain numbers
   bool colours_without_number = false;     // colour pictures without a number
   Text 主图标题 = "主图", 属性图标题 = "属性图", 细节图标题 = "细节图";
   Text 其他图标题 = "其他图片", 评论图标题 = "评论图片", 手机图标题 = "手机详情页";
-  // Picture names: id, title, folder, kind, nothing.
+  // What stands in pictures' names beside the number: the item's id, its title, its folder's name, the
+  // pictures' kind, or nothing.
   bool named_by_id = false, named_by_title = false, named_by_folder = false, named_by_kind = false,
        named_by_nothing = false;
-  Text number_side = "b";       // number on the left "a", on the right "b"
-  int first_number = 1;         // first number
-  Text number_direction = "a";  // upwards "a", downwards "b"
-  int number_step = 1;          // step
-  Text numbered_by_kind = "a";  // each kind counts on its own "a"
+  Text number_side = "b";  // the number stands on the left: "a", or on the right: "b"
+  int first_number = 1;
+  Text number_direction = "a";  // numbers count upwards: "a", or downwards: "b"
+  int number_step = 1;
+  Text numbered_by_kind = "a";  // "a": each kind of pictures has its own numbers
 };
 
 struct PictureFilterSettings {
-  bool only_first_main = false;         // only the first main picture
+  bool only_first_main = false;
   bool no_linked_pictures = false;      // no description pictures with links
-  bool no_gif = false, no_png = false;  // no gif, no png in descriptions and other pictures
-  // Width limits: description, main, colour, mobile.
+  bool no_gif = false, no_png = false;  // in descriptions and other pictures
+  // Wider pictures of these kinds are made smaller.
   bool limits_description = false, limits_main = false, limits_colours = false, limits_mobile = false;
   int description_width = 750, main_width = 800, colour_width = 800, mobile_width = 620;
-  bool drops_narrow = false, drops_low = false;  // drop description pictures narrower or lower than
+  // Description pictures that are narrower or lower than the least width or height are left out.
+  bool drops_narrow = false, drops_low = false;
   int least_width = 5, least_height = 5;
 };
 
 struct RecordSettings {
   bool no_linked_colours = false;  // JD: no pictures of linked colours
-  // Record title and link, main, colour, description.
+  // What 下图记录.txt tells of an item. The title and link are also saved as a shortcut.
   bool title_and_link = false, main_pictures = false, colours = false, descriptions = false;
   bool tables = false;                           // tables for spreadsheets
-  bool raw_titles = false;                       // titles of data packages as they come
-  bool local_page = false, remote_page = false;  // description page with local, with remote pictures
+  bool raw_titles = false;                       // data packages show titles as the shop writes them
+  bool local_page = false, remote_page = false;  // saved descriptions, with local or remote pictures
 };
 
 struct BatchBehaviourSettings {
-  bool silent_end = false;                                            // no sound at the end
-  bool no_dated_folder = false;                                       // no dated folder for each batch
-  bool keeps_cookies = false;                                         // cookies and cache stay between links
-  bool frees_memory = true;                                           // free memory between links
-  bool skips_history = false;                                         // leave out what the history holds
-  bool adds_collected_links = false;                                  // collected links are added to the list
-  bool double_click_empties = false;                                  // a double click empties the list
-  bool passes_over_checks = false;                                    // pass over verification pages
-  bool line_number_in_folder = false;                                 // line number in the folder's name
-  bool plain_mode = false, popup_mode = false, listing_mode = false;  // plain mode, pop-up mode, listing mode
-  bool reminds_of_updates = false, updates_at_start = false,
-       never_updates = false;       // updates: remind, at start, never
-  Text 关闭方式;                    // remembered answer of the close prompt
+  bool silent_end = false;
+  bool no_dated_folder = false;  // no dated folder for each batch
+  bool keeps_cookies = false;    // cookies and cache stay between links
+  bool frees_memory = true;
+  bool skips_history = false;         // links in the history are left out
+  bool adds_collected_links = false;  // collected links are added to the list
+  bool double_click_empties = false;
+  bool passes_over_checks = false;  // checks in front of reviews are not shown
+  bool line_number_in_folder = false;
+  bool plain_mode = false, popup_mode = false, listing_mode = false;
+  bool reminds_of_updates = false, updates_at_start = false, never_updates = false;
+  Text 关闭方式;                    // the answer that the prompt at closing remembers
   bool old_aliexpress_mode = true;  // section "速卖通", 下载模式 "a"
 };
 
@@ -93,7 +95,7 @@ struct Options {
   Path save_folder;
 };
 
-// What a worker reads: a copy, taken when a step begins.
+// The settings as a worker reads them: a copy that is taken when a step begins.
 struct Settings {
   Options options;
   SettingsStore store;
@@ -102,12 +104,12 @@ struct Settings {
   std::map<Text, Text> services;
 };
 
-// Names, limits and page numbers that nothing could be done with take their defaults.
+// Gives names, limits and page numbers that can't be used their default values.
 void keep_usable(SettingsStore&);
 SettingsStore load_settings(const SettingsFile&, const Path& exclude_words_file);
-void store_settings(const SettingsStore&, SettingsFile&);  // in memory; the caller saves
+void store_settings(const SettingsStore&, SettingsFile&);  // in memory; the caller saves the file
 Options load_options(const SettingsFile&);
 void store_options(const Options&, SettingsFile&);
 std::map<Text, Text> load_services(const SettingsFile&);
-// What stands there under a name, else the known value.
+// The value that the user set under this name, else the known one.
 Text service(const std::map<Text, Text>& services, View name, View known = {});

@@ -1,4 +1,5 @@
-// Finds the pictures of a description. No byte that is looked for can be the second one of a GBK character.
+// Finds the pictures of a description. It goes byte by byte, because the signs that it looks for, such as "<"
+// and quotes, are never the second byte of a GBK character.
 #include <algorithm>
 #include <unordered_map>
 
@@ -9,14 +10,14 @@ namespace {
 
 constexpr std::size_t npos = View::npos;
 constexpr View blanks = " \t\r\n";
-constexpr std::size_t longest_address = 4000;  // no search for an end goes further
+constexpr std::size_t longest_address = 4000;  // the end of an address is searched for no further
 
 struct Attribute {
-  std::size_t begin = 0, end = 0;  // with its name and quotes
+  std::size_t begin = 0, end = 0;  // of the whole attribute, with its name and quotes
   View name{}, value{};
 };
 
-// <img …>, or another one that shows something
+// A tag that shows something, such as <img …>.
 struct Tag {
   std::size_t begin, end;
   std::vector<Attribute> attributes{};
@@ -30,7 +31,8 @@ struct Tag {
   }
 };
 
-// At the start of an attribute. Its value ends as in a browser: at its quote, else at a blank.
+// Reads the attribute that begins here. Its value ends where a browser ends it: at its quote, else at a
+// blank.
 Attribute read_attribute(View html, std::size_t begin) {
   std::size_t at = std::min(html.find_first_of(" \t\r\n=>", begin + 1), html.size());
   Attribute found{begin, at, html.substr(begin, at - begin), {}};
@@ -77,7 +79,7 @@ bool is_address(View value) {
   return begins_with(value, "http://") || begins_with(value, "https://") || value.starts_with("//");
 }
 
-// Where pages keep the address of a picture until a script wants to show it.
+// Whether this attribute may keep the address of a picture until a script wants to show it.
 bool is_late_address(const Attribute& attribute) {
   constexpr View others[] = {"src",    "srcset",   "href",  "alt",   "title",
                              "usemap", "longdesc", "style", "class", "poster"};
@@ -91,19 +93,21 @@ bool is_late_address(const Attribute& attribute) {
                                      : one_word && names_picture(attribute.value);
 }
 
-// As in data-original or lazyload: what stands in src until then is no picture of its own.
+// Whether an attribute's name, such as data-original, tells that a picture loads late. The address in src is
+// then a placeholder's.
 bool names_late_picture(View attribute) {
   return contains_any(attribute, {"lazy", "data-original"}, Case::any);
 }
 
-// Others lead to items, or tell how the seller called the file. Of equals the one with a usual name counts.
+// How likely an attribute has the address of a picture that loads late; 0: it hasn't. Some lead to items, or
+// tell how the seller called the file. Of two that are equally likely, the one with a usual name counts.
 int likelihood(const Attribute& attribute, const std::vector<Text>& placeholders) {
   if (!is_late_address(attribute) || is_placeholder(attribute.value, placeholders)) return 0;
   const bool usual = names_late_picture(attribute.name) || contains(attribute.name, "data-src", Case::any);
   return 2 * (1 + is_address(attribute.value) + 2 * names_picture(attribute.value)) + usual;
 }
 
-// One src for many pictures that load late is a placeholder, whatever it is called.
+// When different pictures that load late have the same src, this is a placeholder, whatever its name is.
 class Placeholders {
  public:
   explicit Placeholders(const std::vector<Text>& marks) : marks_(marks) {}
@@ -143,7 +147,7 @@ View address_of(const Tag& tag, const Placeholders& placeholders) {
   return placeholders.holds(src) || (late_is_better && late_is_sure) ? late : src;
 }
 
-// The tag with one address, as src.
+// The picture of a tag. When it is replaced, the tag keeps only one address, as src.
 ShownPicture shown(View html, const Tag& tag, View address) {
   ShownPicture picture{tag.begin, tag.end, {}, {}, Text(address)};
   Text* text = &picture.front;
@@ -166,7 +170,7 @@ ShownPicture shown(View html, const Tag& tag, View address) {
   return picture;
 }
 
-// Behind "url(".
+// A picture in a style. It begins behind "url(".
 ShownPicture background(View html, std::size_t begin) {
   begin = std::min(html.find_first_not_of(blanks, begin), html.size());
   const View near = html.substr(begin, longest_address), line = near.substr(0, near.find_first_of("<>\r\n"));
@@ -180,7 +184,7 @@ ShownPicture background(View html, std::size_t begin) {
   return {begin, begin + address.size(), {}, {}, Text(address)};
 }
 
-// An address that stands for itself, in a script or another attribute. `slashes`: of its "//".
+// The address of a picture in a script or in an attribute of another tag. `slashes` is the place of its "//".
 ShownPicture plain_address(View html, std::size_t slashes) {
   const std::size_t begin = address_begin(html, slashes);
   const char in_front = begin == 0 ? ' ' : html[begin - 1];
@@ -190,20 +194,21 @@ ShownPicture plain_address(View html, std::size_t slashes) {
   std::size_t end = std::min(near.find_first_of(ends, slashes), near.size());
   end = std::min(html.substr(0, end).find("&quot;", slashes), end);
   const std::size_t next = html.substr(0, end).find("://", slashes + 2);
-  if (next != npos) end = address_begin(html, next + 1);  // two without anything between them
+  if (next != npos) end = address_begin(html, next + 1);  // the next address may follow at once
   const View address = html.substr(begin, end - begin);
   const bool stands_alone =
       begin < slashes || View("\"'(=").find(in_front) != npos || html.substr(0, begin).ends_with("&quot;");
   View attribute = html.substr(0, begin);
   while (!attribute.empty() && View("\"'= ").find(attribute.back()) != npos) attribute.remove_suffix(1);
   attribute.remove_prefix(attribute.size() - std::min(attribute.size(), View("srcset").size()));
-  // The second one lists other sizes of a picture that has a tag.
+  // "href" leads to another page, and "srcset" lists other sizes of a picture that has a tag.
   const bool is_other = contains_any(attribute, {"href", "srcset"}, Case::any);
   const bool is_shown = stands_alone && names_picture(address) && !is_other;
   return {begin, end, {}, {}, is_shown ? Text(address) : Text{}};
 }
 
-// For browsers without scripts a picture that loads late often stands there once more.
+// Whether a picture stands in <noscript>. A picture that loads late often stands there once more, for
+// browsers without scripts.
 bool is_in_noscript(View html, const ShownPicture& picture) {
   constexpr View tag = "<noscript>";
   const View in_front = html.substr(0, html.find_last_not_of(blanks, picture.begin - 1) + 1);
@@ -222,7 +227,7 @@ bool is_placeholder(View address, const std::vector<Text>& marks) {
   const View name = last_part(address);
   return std::any_of(std::begin(usual), std::end(usual),
                      [&](View u) { return u.size() == name.size() && begins_with(name, u); }) ||
-         contains(address, "{{") ||  // a script fills it in
+         contains(address, "{{") ||  // a script fills in the address
          std::any_of(marks.begin(), marks.end(),
                      [&](const Text& mark) { return contains("/" + Text(name), mark); });
 }

@@ -35,7 +35,7 @@ std::vector<int> random_slices(int height, int least, int most, std::minstd_rand
   std::vector<int> slices;
   for (int rest = height; rest > 0; rest -= slices.back()) {
     const int slice = any(random);
-    slices.push_back(rest - slice < low ? rest : slice);  // no rest that is lower than the lowest slice
+    slices.push_back(rest - slice < low ? rest : slice);  // the last slice takes a rest that would be too low
   }
   return slices;
 }

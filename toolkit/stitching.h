@@ -9,8 +9,8 @@
 
 struct StackedPicture {
   Path file{};
-  QSize size{};           // as drawn
-  int left = 0, gap = 0;  // from the left edge, and below the picture before
+  QSize size{};           // the size in which it is drawn
+  int left = 0, gap = 0;  // distances to the left edge and to the picture above
   bool operator==(const StackedPicture&) const = default;
 };
 

@@ -20,14 +20,15 @@ bool is_trail(char c) {
   return byte(c) >= 0x40 && byte(c) <= 0xFE && byte(c) != 0x7F;
 }
 
-// Where the run of first bytes before a position begins. Nothing before `known` is looked at, which is where
-// a character begins.
+// Bytes that can begin a character may stand in a row in front of the place `at`. Tells where this row
+// begins. A character begins at `known`, so nothing in front of it is looked at.
 std::size_t run_before(View text, std::size_t at, std::size_t known = 0) {
   while (at > known && is_lead(text[at - 1])) --at;
   return at;
 }
 
-// An odd run shows that the position is inside a character.
+// Whether a place is inside a character. It is when the row of first bytes in front of it, which begins at
+// `run`, has an odd length.
 bool splits_character(View text, std::size_t at, std::size_t run) {
   return (at - run) % 2 == 1 && is_trail(text[at]);
 }
@@ -194,7 +195,7 @@ Text piece(View text, View begin, View end) {
   if (from == npos) return {};
   const View rest = text.substr(from + begin.size());
   const std::size_t to = end.empty() ? npos : find(rest, end);
-  // A second begin that reaches into the end mark still comes first.
+  // A second `begin` also counts when its last bytes are the first ones of `end`.
   const std::size_t second = find(to == npos ? rest : rest.substr(0, to + begin.size() - 1), begin);
   return Text(rest.substr(0, std::min(to, second)));
 }
@@ -235,7 +236,8 @@ double number(View text) {
   text = trimmed(text);
   if (text.starts_with('+')) text.remove_prefix(1);
   const View digits = text.starts_with('-') ? text.substr(1) : text;
-  if (digits.empty() || (digits[0] != '.' && (digits[0] < '0' || digits[0] > '9'))) return 0;  // "inf", "nan"
+  // Words like "inf" would pass for numbers, too.
+  if (digits.empty() || (digits[0] != '.' && (digits[0] < '0' || digits[0] > '9'))) return 0;
   double value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
   return value;

@@ -25,7 +25,8 @@ struct WatermarkSettings {
   bool text_on(PictureKind kind) const { return text.on_for(kind); }
   bool picture_on(PictureKind kind) const { return picture.on_for(kind); }
 
-  bool size_filter = false;  // leaves pictures unmarked that are narrower or lower than:
+  // Pictures that are narrower or lower than the least width or height get no marks.
+  bool size_filter = false;
   int least_width = 500, least_height = 50;
   int quality = 75;
 
@@ -43,5 +44,5 @@ struct WatermarkSettings {
 };
 
 WatermarkSettings read_watermark_settings(const SettingsFile&);
-Text in_one_text(WatermarkSettings);                              // differs where any of them does
+Text in_one_text(WatermarkSettings);                              // it differs when any setting does
 void store_watermark_settings(WatermarkSettings, SettingsFile&);  // in memory, until the file is saved
