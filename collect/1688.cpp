@@ -26,7 +26,8 @@ Request list_page(Crawl& crawl, int number) {
   return {.url = with_value(crawl.list, "pageNum", std::to_string(number))};
 }
 
-constexpr View script_of_newer_shop = "shopPageDataApi";  // asks for the offers, which the page lacks
+// This script asks for the offers of newer shops, whose pages have none.
+constexpr View script_of_newer_shop = "shopPageDataApi";
 
 bool asks_for_login(View page) {
   return is_alibaba_wall(page) || (offers_alibaba_login(page) && !contains(page, script_of_newer_shop));
@@ -104,7 +105,7 @@ constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {},
           .otherwise = otherwise};
 }
 
-// A script adds more offers to the page. It asks for some of them; this asks for all.
+// A script adds more offers to the page, but asks only for some of them. This request asks for all.
 Request offer_module(View page) {
   const Text address = replace(piece(page, "data-mod-config='{\"url\": \"", "\""), "amp;", "");
   return {.url = replace(replace(address, "asyncCount=20", "asyncCount=80"), "ndex=20", "ndex=0")};

@@ -10,7 +10,8 @@ bool asks_user(View page) {
   return asks_alibaba_user(page) || contains_any(page, {"punishPath", "x5secdata", "__baxia__"});
 }
 
-// "…/store/100", "…/store/100/group/Lamps/510.html", "…/store/group/Lamps/100_510.html"
+// Reads the store and its category from addresses like "…/store/100", "…/store/100/group/Lamps/510.html" and
+// "…/store/group/Lamps/100_510.html".
 bool find_store(Crawl& crawl) {
   static const PageProfile in_browser{.ready = [](View page) { return contains(page, owner); },
                                       .hint = "请按提示登录后再操作"};
@@ -64,7 +65,7 @@ constexpr CrawlRoute items_of_store(double of_slider) {
           .pages = [](View answer) { return page_number(json_value(answer, "totalPage")); },
           .nothing_more = {"\"totalPage\""},
           .links = items,
-          // AliExpress takes who asks faster for a robot.
+          // AliExpress takes a visitor who asks faster for a robot.
           .pause = {.of_slider = of_slider, .least = 3000, .most = 6000}};
 }
 

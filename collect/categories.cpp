@@ -61,12 +61,12 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
     }
 }
 
-// A JD shop with an address of its own has its search in the mall, too.
+// The mall's host. JD shops that have an address of their own have their search there, too.
 View jd_mall(const Crawl& crawl) {
   return contains(crawl.wish.address, ".jd.hk") ? "mall.jd.hk" : "mall.jd.com";
 }
 
-// A module may hold any links; only those to categories are taken.
+// Adds the categories in a shop's modules. A module may hold other links, too.
 void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
   const Text mall = "http://" + crawl.host("jd.mall_modules", jd_mall(crawl)) + "/view/getModuleHtml.html?";
   for (const Text& part : split(piece(search, "=\"left", ""), "</em></div>")) {

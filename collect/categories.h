@@ -7,10 +7,10 @@ struct Category {
 };
 
 struct Categories {
-  Text shop{};  // its name
+  Text shop{};  // The shop's name.
   std::vector<Category> rows{};
-  Text problem{};  // why there are none
+  Text problem{};  // Why there are no categories.
 };
 
-// `shop`: as category_shop_at gives it.
+// `shop` is the address that `category_shop_at` gives.
 Categories read_categories(const CrawlRun&, const Text& shop);

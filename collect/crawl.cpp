@@ -9,7 +9,7 @@ const Text& Crawl::shown_page(const Text& address, const PageProfile& in_browser
   if (in_browser.ready(came.text)) {
     page = came.text;
     page_address = came.answer.url;
-  } else if (!came.answer.gone()) {  // a page that is gone doesn't come back by a login
+  } else if (!came.answer.gone()) {  // A login doesn't bring back a page that is gone.
     const BrowserPage shown = browser({address, in_browser});
     page = shown.source;
     if (!page.empty()) page_address = shown.address;

@@ -20,11 +20,11 @@ using Order = const char* Orders::*;
 
 // What the user asked for.
 struct Wish {
-  Text address{};  // of the shop, the list or the category
+  Text address{};  // The address of the shop, list or category.
   Text keyword{};
   Order order = &Orders::usual;
-  int first_page = 1, last_page = 0;  // 0: up to the last one
-  bool one_of_each = false;           // of the colours of an item only the first that is met
+  int first_page = 1, last_page = 0;  // 0 as `last_page`: up to the list's last page.
+  bool one_of_each = false;           // Of an item's colours only the first one that is met is wanted.
 };
 
 class Crawl : public Visit {
@@ -33,7 +33,7 @@ class Crawl : public Visit {
       : Visit(run, "", wish.address), wish(wish), taken(taken) {}
 
   const Wish wish;
-  // For what a route needs beside its list. "" when the answer holds none of the marks.
+  // Asks for what a route needs beside its list. Returns "" when the answer holds none of the marks.
   Text ask(const Request& request, const Marks& marks) {
     Reading reading = read(request, marks);
     note(reading.answer);
@@ -41,18 +41,19 @@ class Crawl : public Visit {
   }
   void note(const Answer& answer) { no_answer = answer.try_later() && answer.status != 403; }
 
-  // A page that may take a login: as the visitor gets it, or else as the user's browser shows it. Asked once.
+  // A page that may need a login. It is asked for plainly first, and then in the browser, where the user can
+  // log in. Each address is asked for only once.
   const Text& shown_page(const Text& address, const PageProfile&);
 
-  Text order;                       // the site's own value for the order that the user chose
-  Text list;                        // address of the list, without its page; made by `prepare`
-  Text asked;                       // the address of the latest request
-  Text latest;                      // the latest page that was one of the list
-  int pages = 0;                    // of the list, as it has told so far; 0: it didn't
-  bool no_answer = false;           // to the latest request
-  Text problem{};                   // why there is nothing, where a route knows it
-  std::unordered_set<Text>& taken;  // what `wanted` remembers, from one search of the user to the next
-  Text& value(View name) { return values_[Text(name)]; }  // the route's own
+  Text order;                       // The site's own value for the order that the user chose.
+  Text list;                        // The list's address without the number of a page; `prepare` sets it.
+  Text asked;                       // The address of the latest request.
+  Text latest;                      // The latest page that belonged to the list.
+  int pages = 0;                    // How many pages the list says it has; 0: it hasn't said.
+  bool no_answer = false;           // The latest request got no answer.
+  Text problem{};                   // Why there are no links, where a route knows it.
+  std::unordered_set<Text>& taken;  // What `wanted` remembers from one search to the next.
+  Text& value(View name) { return values_[Text(name)]; }  // A text that the route keeps under this name.
   Text why_nothing(View usual) const {
     if (kept_out()) return "这个商店要求登录或验证，请登录后重试！";
     return !problem.empty() ? problem : no_answer ? "网络超时，请重试！" : Text(usual);
@@ -64,7 +65,7 @@ class Crawl : public Visit {
   std::map<Text, Text> values_, shown_pages_;
 };
 
-// The links of these ids, by the function that makes one.
+// Makes a link of each id.
 inline std::vector<Text> links_of(const Crawl& crawl, Text (*link)(const Crawl&, View id),
                                   std::vector<Text> ids) {
   for (Text& id : ids) id = link(crawl, id);

@@ -17,7 +17,7 @@ View past_punctuation(View text) {
   return text.substr(std::min(text.find_first_not_of("\\\"':=> \t\r\n"), text.size()));
 }
 
-// Whether a part of a query, such as "a=1", sets this value.
+// Whether a part of a query, such as "a=1", sets the value with this name.
 bool names(View part, View name) {
   return part.size() > name.size() && part.starts_with(name) && part[name.size()] == '=';
 }
@@ -53,7 +53,7 @@ int pages_behind(View page, std::initializer_list<View> marks) {
 }
 
 int page_number(View digits) {
-  constexpr double most = 99999;  // no list is that long
+  constexpr double most = 99999;  // No list is that long.
   return static_cast<int>(std::min(number(digits), most));
 }
 
@@ -74,7 +74,7 @@ std::vector<Text> members(View array, View name) {
 }
 
 Text attribute(View tag, View name) {
-  Text line(tag);  // a tag may go over several lines
+  Text line(tag);  // A tag may go over several lines.
   std::ranges::replace_if(
       line, [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
   const Text mark = " " + Text(name) + "=";
@@ -91,7 +91,7 @@ std::vector<Anchor> anchors(View html) {
   std::vector<Anchor> result;
   for (const Text& link : entries(html, "<a", "</a>")) {
     const Text tag = before(link, ">");
-    if (tag.empty() || tag[0] > ' ') continue;  // not <a>, but <abbr>, say
+    if (tag.empty() || tag[0] > ' ') continue;  // Such a tag is not <a>, but <abbr>, say.
     result.push_back(
         {.href = replace(attribute(tag, "href"), "&amp;", "&"),
          .title = attribute(tag, "title"),

@@ -8,12 +8,12 @@
 
 namespace {
 
-constexpr int most_failures = 3;  // in a row
+constexpr int most_failures = 3;  // After so many pages in a row that don't come, a list is given up.
 constexpr PagePause between_searches{.least = 1, .most = 999};
 constexpr std::size_t most_gaps_named = 10;
 constexpr int no_end = 9999;
 
-// A whole address, and nothing that would break the line it stands on.
+// Whether the text is a whole address, without letters that would break the line it stands on.
 bool is_link(View link) {
   constexpr auto breaks_line = [](unsigned char c) { return c <= ' ' || c == '"' || c == '\'' || c == 0x7F; };
   return (link.starts_with("http://") || link.starts_with("https://")) &&
@@ -22,7 +22,8 @@ bool is_link(View link) {
 
 struct ListPage {
   std::vector<Text> links{};
-  bool failed = false;  // the page or a part of it did not come; without links and failure the list has ended
+  // The page or a part of it did not come. A page without links that did not fail ends the list.
+  bool failed = false;
 };
 
 bool shows_nothing(const CrawlRoute& way, View page) {
@@ -32,11 +33,11 @@ bool shows_nothing(const CrawlRoute& way, View page) {
                              [&](View mark) { return !mark.empty() && contains(shown, mark); });
 }
 
-// Whether this page belongs to the list. `links` gets those that it has.
+// Whether the page belongs to the list. `links` gets the links that it has.
 bool read_list(Crawl& crawl, const CrawlRoute& way, int number, View page, std::vector<Text>& links) {
   links = way.links(crawl, page);
   const int pages = way.pages ? way.pages(page) : 0;
-  crawl.pages = std::max(crawl.pages, pages);  // later pages may tell less
+  crawl.pages = std::max(crawl.pages, pages);  // Later pages may tell a smaller number.
   if (!links.empty()) return true;
   const bool is_of_the_list = (pages > 0 && !crawl.latest.empty()) || shows_nothing(way, page);
   // Shops count a few items that they don't show, so their last page may be empty. Searches count so many
@@ -44,7 +45,7 @@ bool read_list(Crawl& crawl, const CrawlRoute& way, int number, View page, std::
   return is_of_the_list && (way.browser || number >= crawl.pages);
 }
 
-// For sites that lead doubted visitors to their login page.
+// For sites that lead visitors whom they doubt to their login page.
 const PageRequest login{
     .profile = {.ready = [](View page) { return holds(page, {any_html}); }, .hint = "请按提示登录后再操作"}};
 
@@ -77,7 +78,8 @@ ListPage ask_browser(Crawl& crawl, const CrawlRoute& way, const Text& address, i
   return page;
 }
 
-// Of a route's two addresses the one that gave the latest page is asked first.
+// Asks `page` and, when that fails, `instead`. The one that gave the latest page is asked first the next
+// time.
 ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
   ListPage page;
   for (int i = 0; i < (way.instead ? 2 : 1); ++i) {
@@ -104,7 +106,7 @@ ListPage ask_for_page(Crawl& crawl, CrawlRoute& way, int number) {
   return whole;
 }
 
-// How far to go: as the user said and the list tells.
+// The last page to ask for, as the user wishes and the list tells.
 int last_page(const Crawl& crawl, const CrawlRoute& way) {
   const int wished = crawl.wish.last_page;
   const bool tells_its_end = wished > 0 || !way.nothing_more[0].empty();
@@ -112,7 +114,7 @@ int last_page(const Crawl& crawl, const CrawlRoute& way) {
   return wished > 0 ? std::min(wished, pages) : pages;
 }
 
-// What one click gathers, over all its searches.
+// Gathers the links of all searches that one click starts.
 class Collection {
  public:
   Collection(const CrawlRun& run, std::size_t searches, View list);
@@ -139,7 +141,7 @@ class Collection {
   int left_out_ = 0;
   std::unordered_set<Text> links_, taken_;
   Text latest_folder_, problem_ = CrawlRoute{}.nothing_found;
-  std::vector<Text> gaps_;  // pages and folders that the user could ask for once more
+  std::vector<Text> gaps_;  // Pages and folders that did not come, so that the user can ask for them again.
   bool found_ = false;
 };
 
@@ -167,7 +169,7 @@ void Collection::search(const Search& search) {
   ++done_;
 }
 
-// False when the route can't be used here, or brings no links.
+// Returns false when the route can't be used here, or brings no links.
 bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   crawl.order = way.orders.*crawl.wish.order;
   crawl.latest.clear();
@@ -195,7 +197,8 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   return !seen.empty();
 }
 
-// Where the last pages all failed, only the first of them is named, with "起".
+// Notes the pages that did not come. Of failed pages at the end only the first is named, with "起" for "from
+// here on".
 void Collection::name_gaps(const Text& folder, std::vector<int> pages, int at_the_end) {
   if (at_the_end > 1) pages.resize(pages.size() - static_cast<std::size_t>(at_the_end - 1));
   for (const int page : pages) {
@@ -212,7 +215,7 @@ void Collection::take(Crawl& crawl, const CrawlRoute& way, const std::vector<Tex
     if (crawl.stop_asked()) break;
     if (!is_link(link) || links_.contains(link) || taken_.contains(link)) continue;
     if (way.wanted && !way.wanted(crawl, link)) {
-      taken_.insert(link);  // pages name an item more than once
+      taken_.insert(link);  // Pages name an item more than once.
       ++left_out_;
       run_.host.counter(left_out());
       continue;
@@ -264,7 +267,8 @@ void Collection::tell_the_end() const {
 }  // namespace
 
 void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
-  // Sites that hold back their lists know visitors by their cookies. Those of the user's logins stay.
+  // Sites that hold back their lists know visitors by their cookies, so these go. The cookies of the user's
+  // logins stay.
   if (!run.host.settings().store.batch.keeps_cookies) run.pages.forget();
   run.host.status("正在初始化中…请稍等！");
   Collection collection(run, searches.size(), list);

@@ -5,14 +5,15 @@
 // The window as a worker sees it.
 class CrawlHost : public VisitHost {
  public:
-  virtual void found(const std::vector<Text>& lines) = 0;    // to stand below the others
-  virtual std::chrono::milliseconds page_pause() const = 0;  // as the slider stands now
+  // The window adds the lines below the earlier ones.
+  virtual void found(const std::vector<Text>& lines) = 0;
+  virtual std::chrono::milliseconds page_pause() const = 0;  // The pause that the slider shows now.
 };
 
 struct Search {
-  const CrawlRoute* route = nullptr;  // null: no site is known for it
+  const CrawlRoute* route = nullptr;  // null: the program knows no way to get these links.
   Wish wish{};
-  Text folder{};  // where a batch saves what is found here
+  Text folder{};  // The sub-folder in which a batch saves what this search finds.
 };
 
 struct CrawlRun {
@@ -22,5 +23,5 @@ struct CrawlRun {
   std::stop_token stop;
 };
 
-// `list`: what was found before. The last status line says what came of it all.
+// `list` holds the links that were found before. The last status line tells what came of all searches.
 void collect_links(const CrawlRun&, const std::vector<Search>&, View list);

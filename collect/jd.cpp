@@ -17,7 +17,7 @@ std::vector<Text> item_ids(View page) {
   return {};
 }
 
-// Whole shops.
+// What follows is for whole shops.
 bool find_shop(Crawl& crawl) {
   Text& shop = crawl.value("shop");
   shop = number_behind(crawl.ask({.url = crawl.wish.address}, {"shopId"}), "shopId");
@@ -59,7 +59,7 @@ constexpr CrawlRoute mobile_search{
                 View answer) { return links_of(crawl, jd_item, numbers_behind(answer, "wareid")); },
     .wanted = is_new_jd_item};
 
-// Categories.
+// What follows is for categories.
 Request shop_request(const Crawl& crawl, const Text& address) {
   return {.url = address, .cookies = jd_visitor(crawl)};
 }
@@ -103,7 +103,8 @@ bool find_module(Crawl& crawl) {
   return false;
 }
 
-// An answer may show another page than the one that was asked for.
+// The items in an answer, one link for each. An answer that shows another page than the one that was asked
+// for has none.
 std::vector<Text> module_items(Crawl& crawl, View answer) {
   const Text shown = number_behind(answer, "class=\\\"current\\\"");
   if (!shown.empty() && shown != value_in(crawl.asked, "pageNo")) return {};
@@ -115,7 +116,8 @@ std::vector<Text> module_items(Crawl& crawl, View answer) {
   return links_of(crawl, jd_item, ids.empty() ? item_ids(answer) : ids);
 }
 
-constexpr PagePause by_seconds{.of_slider = 0.05};  // the slider of the category window counts whole seconds
+// The slider of the category window counts whole seconds, so a twentieth of it is enough.
+constexpr PagePause by_seconds{.of_slider = 0.05};
 
 constexpr CrawlRoute mobile_category{
     .orders = {.usual = "0",
@@ -153,7 +155,7 @@ Text jd_visitor(const Crawl& crawl) {
 bool is_new_jd_item(Crawl& crawl, const Text& link) {
   if (!crawl.wish.one_of_each) return true;
   const Text page = crawl.read({.url = link}, {"skuid:", "SkuId:"}).text;
-  Text own = number_behind(page, "skuid:");  // numbers of other items stand behind it
+  Text own = number_behind(page, "skuid:");  // The numbers of other items stand behind the first one.
   if (own.empty()) own = number_behind(page, "SkuId:");
   if (own.empty()) return true;
   const bool is_new = crawl.taken.insert(own).second;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// An item's page has a list of its pictures. Taobao, Tmall, 1688 and AliExpress call it so:
+// An item's page has a list of its pictures, which Taobao, Tmall, 1688 and AliExpress call by these names.
 bool shows_item(View page) {
   return contains_any(page, {"imagePathList", "headImageVO", "J_UlThumb", "offerImgList"});
 }

@@ -4,13 +4,13 @@
 
 struct LinkRules {
   std::vector<Text> words{};
-  bool words_mean_valid = false;  // else they stand in the pages of items that are gone
+  bool words_mean_valid = false;  // false: the words stand in the pages of items that are gone.
 };
 
 struct CheckedLinks {
-  std::vector<Text> valid{}, invalid{};  // lines of folders and data packages stay among the valid ones
-  int unopened = 0;                      // no verdict: they stay valid
-  int valid_count = 0;                   // of links alone
+  std::vector<Text> valid{}, invalid{};  // Lines of folders and data packages count as valid.
+  int unopened = 0;                      // Links whose pages could not be judged. They stay in `valid`.
+  int valid_count = 0;                   // How many of the lines in `valid` are links.
 };
 
 CheckedLinks check_links(const CrawlRun&, const std::vector<Text>& list, const LinkRules&);

@@ -17,7 +17,7 @@ bool find_affiliate_list(Crawl& crawl) {
   return true;
 }
 
-// "90-0-0-0-0-0.html": the fifth field counts the pages, from 0.
+// In "90-0-0-0-0-0.html" the fifth field is the number of the page, from 0.
 Request sfbest_page(Crawl& crawl, int number) {
   std::vector<Text> fields = split(before(crawl.wish.address, "#"), "-");
   if (fields.size() > 4) fields[4] = std::to_string(number - 1) + (fields.size() == 5 ? ".html" : "");

@@ -4,9 +4,9 @@
 namespace {
 
 constexpr int vip_page = 200, yahoo_page = 48;
-constexpr View yahoo_count = "共 <strong>";  // of the store's items
+constexpr View yahoo_count = "共 <strong>";  // Behind this text stands how many items the store has.
 
-// A list has the brand's number in its address, a store has it in its page.
+// Finds the brand's number: a list has it in its address, a store in its page.
 bool find_vip_brand(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   Text& brand = crawl.value("brand");
@@ -42,7 +42,7 @@ bool find_yahoo_store(Crawl& crawl) {
   return !store.empty();
 }
 
-// A store that counts a single page may have more.
+// How many pages the store has; 0: unknown. A store that counts a single page may have more.
 int yahoo_pages(View page) {
   const int pages = pages_of(replace(piece(page, yahoo_count, "</"), ",", ""), yahoo_page);
   return pages > 1 ? pages : 0;

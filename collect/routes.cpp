@@ -8,9 +8,9 @@
 namespace {
 
 struct Way {
-  View mark;  // of the addresses that take it; the first one wins
+  View mark;  // Addresses with this text take the route. The first one in the table that fits wins.
   const CrawlRoute* route;
-  Text (*address)(View) = nullptr;  // null: as it stands
+  Text (*address)(View) = nullptr;  // Gives the address the form that the route wants; null: it stays.
 };
 
 Text with_scheme(View typed) {
@@ -29,13 +29,14 @@ Text taobao_home(View address) {
   return user.empty() ? home(address) : before(address, "?") + "?appUid=" + user;
 }
 
-// JD's shops share a host.
+// JD's shops share a host, so the address keeps the shop's number.
 Text jd_home(View address) {
   const Text shop = piece(address, "/index-", "/");
   return shop.empty() ? home(address) : home(address) + "/index-" + before(shop, "?");
 }
 
-// The store's number, which may have one of its pages behind it; else the last word.
+// The store's address, made of the store's number or, where there is none, of the last word. Behind the
+// number the address may name one of the store's pages.
 Text aliexpress_store(View address) {
   const auto is_number = [](const Text& word) {
     return !word.empty() && word.find_first_not_of(decimal_digits) == Text::npos;
@@ -46,7 +47,7 @@ Text aliexpress_store(View address) {
   return "http://www.aliexpress.com/store/" + store;
 }
 
-// The search with its words coded as the site reads them.
+// The address of a search, with its words encoded as the site reads them.
 Text coded_search(View address, const Text& name, Bytes (*coded)(View)) {
   const Text words = value_in(address, name);
   if (words.empty() || contains(words, "%")) return Text(address);
@@ -99,7 +100,7 @@ constexpr std::pair<View, const CrawlRoute*> keyword_sites[] = {
     {"京东", &search_jd_keyword},         {"批发户", &search_pfhoo_keyword}, {"唯品会", &search_vip_keyword},
     {"拼多多", &search_pinduoduo_keyword}};
 
-// A shop may well be called "itemhouse".
+// Whether the address is that of an item. A shop may be called "itemhouse", so "item" alone doesn't tell.
 bool is_item_page(View address) {
   const Text host = host_of(address);
   return host.starts_with("item.") || host.starts_with("detail.") || contains(address, host + "/item");
@@ -107,7 +108,7 @@ bool is_item_page(View address) {
 
 Target target_in(std::span<const Way> ways, View typed) {
   const Text address = with_scheme(typed);
-  const Text page = before(address, "?");  // a query may name other sites
+  const Text page = before(address, "?");  // The query may name other sites.
   const auto way = std::ranges::find_if(ways, [&](const Way& each) { return contains(page, each.mark); });
   if (way == ways.end() || is_item_page(address)) return {};
   return {way->address ? way->address(address) : address, way->route};

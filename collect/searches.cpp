@@ -18,7 +18,7 @@ const PageProfile long_page{.needs_user = asks_user,
                             .scrolls = true,
                             .reloads = 1};
 
-// For lists whose pages all have one address.
+// For lists whose pages all have one address: a button leads to the next page.
 const PageProfile page_with_button = [] {
   PageProfile page = long_page;
   page.pager.next = "下一页";
@@ -27,7 +27,7 @@ const PageProfile page_with_button = [] {
 
 constexpr std::array<View, 2> nothing_found{"没有找到", "没找到"};
 
-// What the user pasted, or else the search for his words.
+// The address of the search that the user pasted, or else that of the search for his words.
 Text search_at(const Crawl& crawl, View role, View host, const Text& search) {
   return crawl.wish.address.empty() ? "https://" + crawl.host(role, host) + search : crawl.wish.address;
 }
@@ -48,7 +48,7 @@ constexpr CrawlRoute search_on_taobao(const Orders& orders) {
       .page = page_of_taobao,
       .browser = &long_page,
       .pages =
-          [](View page) {  // "1/100", each in a tag of its own
+          [](View page) {  // The page shows "1/100", with each number in a tag of its own.
             const Text pager = piece(page, "next-pagination-display", "</div>");
             return page_number(piece(strip_html_to_text("<i" + pager), "/", ""));
           },
@@ -64,7 +64,7 @@ Request page_of_1688(Crawl& crawl, int number) {
   return {.url = with_value(search, "beginPage", std::to_string(number))};
 }
 
-// "detail.1688.com/offer/610.html", "detail.m.1688.com/page/index.html?offerId=610"
+// Offers have links like "detail.1688.com/offer/610.html" or "detail.m.1688.com/page/index.html?offerId=610".
 std::vector<Text> offers(Crawl& crawl, View page) {
   std::vector<Text> ids;
   for (const Text& address : entries(page, "//detail.", "\"")) {
@@ -94,7 +94,7 @@ Request page_of_vip(Crawl& crawl, int) {
                            "/suggest.php?keyword=" + utf8_keyword(crawl) + crawl.order)};
 }
 
-// "detail.vip.com/detail-77-5200.html"
+// Products have links like "detail.vip.com/detail-77-5200.html": the brand's number, then the product's.
 std::vector<Text> products_on_vip(Crawl& crawl, View page) {
   std::vector<Text> links;
   for (const Text& name : entries(page, "/detail", ".html")) {

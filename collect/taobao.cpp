@@ -44,7 +44,7 @@ const PageProfile check_in_browser{
     .hint = "系统发现您的网络环境有异常，为保证正常使用，请完成验证。",
 };
 
-// The id in what stands behind "item.htm?", wherever it stands there.
+// The item's id in the text behind "item.htm?", where other values may stand in front of it.
 Text item_id(View address) {
   const View query = address.substr(0, address.find_first_of("\"'\\ <>#"));
   const Text id = piece("&" + replace(query, "&amp;", "&"), "&id=", "&");
@@ -76,7 +76,7 @@ Text script_list(const Crawl& crawl, View widget, View more) {
          "_301&callback=jsonp302&mid=w-" + id + "-0&wid=" + id + "&orderType=" + crawl.order + Text(more);
 }
 
-// The same address as it stands in the page, with all that the user chose there.
+// The address of the list as it stands in the page, with all that the user chose there.
 Text list_in_page(const Crawl& crawl, View page) {
   const std::size_t at = find(page, "/i/asynSearch.htm?");
   if (at == View::npos) return {};
@@ -85,7 +85,7 @@ Text list_in_page(const Crawl& crawl, View page) {
   return crawl.shop() + plain;
 }
 
-// Shops call the number of the page by one name or the other; each answer tells which.
+// Some shops call the number of the page "pageNo", others "pageNum"; each answer tells which.
 Request numbered(const Crawl& crawl, View list, int number) {
   if (list.empty()) return {};
   const bool other_name =
@@ -98,7 +98,8 @@ Request page_of_script(Crawl& crawl, int number) {
   return numbered(crawl, crawl.list, number);
 }
 
-// Where the script has nothing but a "default render error", the shop's own pages show the same.
+// Asks for the address that the user gave. Some lists come only from there: the script then answers with
+// nothing but a "default render error".
 Request page_of_address(Crawl& crawl, int number) {
   return numbered(crawl, crawl.wish.address, number);
 }
@@ -117,11 +118,12 @@ Text search_page(const Crawl& crawl) {
 
 const Text& shop_page(Crawl& crawl) {
   const Text& page = shop_page_at(crawl, search_page(crawl));
-  if (page.empty()) crawl.give_up();  // the shop's other routes begin with this page, too
+  if (page.empty()) crawl.give_up();  // The shop's other routes begin with this page, too.
   return page;
 }
 
-// The lists for phones don't know every order. For an order that they lack the shop's own list is asked.
+// For the lists that phones get. They don't know every order; for one that they lack, the shop's own list is
+// asked.
 bool find_seller(Crawl& crawl) {
   if (crawl.wish.order != &Orders::usual && crawl.order.empty()) return false;
   crawl.value("seller") = number_behind(shop_page(crawl), "sellerId");
@@ -129,7 +131,7 @@ bool find_seller(Crawl& crawl) {
   return !crawl.value("seller").empty();
 }
 
-// For newer shops. It asks for the page that the other routes need, too, so that a shop gives it only once.
+// For newer shops. This route reads the same page as the other routes, so that a shop gives it only once.
 bool find_interface(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   const bool has_own_page = address != crawl.shop() && !is_tmall(crawl);
@@ -207,7 +209,8 @@ bool find_shop_list(Crawl& crawl) {
   return !crawl.given_up();
 }
 
-// A page that has come with its items has a pager, too.
+// Finds the list in the page that the user pasted. A page with a button for the next page already has its
+// items.
 bool find_user_list(Crawl& crawl) {
   const Text page = shop_page_at(crawl, crawl.wish.address);
   if (!contains(page, "下一页</a>")) crawl.list = list_in_page(crawl, page);
@@ -299,7 +302,7 @@ Text taobao_item(const Crawl& crawl, View id) {
          (abroad ? "/hk" : "") + page;
 }
 
-// What stands around the list are items that the shop recommends.
+// The items of the list. Those that stand around it are only recommended by the shop.
 std::vector<Text> taobao_items(Crawl& crawl, View page) {
   const View begin = contains(page, "J_TItems") ? "J_TItems" : "ui-page-s-len";
   const Text list = is_tmall(crawl) ? between(page, begin, "上一页</a>") : between(page, "下一页</a>", "");

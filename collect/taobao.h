@@ -3,11 +3,11 @@
 #include "collect/route.h"
 
 bool is_tmall(const Crawl&);
-Text taobao_item(const Crawl&, View id);  // its link, on the site that the list is of
+Text taobao_item(const Crawl&, View id);  // The item's link, on the site to which the list belongs.
 std::vector<Text> taobao_items(Crawl&, View list);
 
 // Newer shops have no list in their page, only the numbers that their script asks with.
 bool is_newer_taobao_shop(View page);
 
-// What Taobao answers in place of a list when it doubts that a person asks.
+// Where the user passes the check that Taobao shows in place of a list when it doubts that a person asks.
 PageRequest taobao_check(Crawl&, View answer);
