@@ -19,7 +19,8 @@ namespace {
 
 constexpr View temporary_ending = ".kolvane-part";
 
-// ".PID-NUMBER.kolvane-part": short whatever the file is called, and it tells who is writing it.
+// ".PID-NUMBER.kolvane-part" is short, however long the file's own name is, and tells which process writes
+// it.
 Path temporary_name() {
   static std::atomic<unsigned> last = 0;
   return "." + std::to_string(::getpid()) + "-" + std::to_string(++last) + Text(temporary_ending);
@@ -143,7 +144,7 @@ bool file_exists(const Path& place) {
   return fs::exists(place, error);
 }
 
-// Some disks can't promise that nothing is written over: then a last look must do.
+// Some disks can't refuse to replace a file. There a last look must do, whether one has the name.
 bool move_file(const Path& from, const Path& to) {
   if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   return errno == EINVAL && !file_exists(to) && ::rename(from.c_str(), to.c_str()) == 0;
@@ -192,13 +193,13 @@ bool NewFile::write(View bytes) {
   return file_ >= 0 && (write_all(file_, bytes) || failed());
 }
 
-// An older file gives way only to one that is on the disk. A new one is sent there without waiting: that
-// would take longer than fetching a picture.
+// An older file is replaced only when the new one is on the disk. Where there is no older file, nobody waits
+// for the disk: that would take longer than fetching a picture.
 bool NewFile::finish() {
   if (file_ < 0) return false;
   if (!replaces_) ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE);
   const bool written = !replaces_ || ::fdatasync(file_) == 0;
-  const bool closed = ::close(std::exchange(file_, -1)) == 0;  // a network folder may tell only now
+  const bool closed = ::close(std::exchange(file_, -1)) == 0;  // a network folder may fail only now
   if (!written || !closed) return failed();
   const bool named =
       replaces_ ? ::rename(temporary_.c_str(), place_.c_str()) == 0 : move_file(temporary_, place_);

@@ -8,33 +8,34 @@
 
 using Path = std::filesystem::path;
 
-Path to_path(View text);  // a name or relative path of the program's own texts; "\" parts folders like "/"
+// The path for a name or relative path in one of the program's texts. "\" parts folders like "/".
+Path to_path(View text);
 Text to_text(const Path&);
-Path with_home(const Path& typed);  // "a" and "~/a" are in the user's home folder
+Path with_home(const Path& typed);  // "a" and "~/a" mean a file in the user's home folder
 
-bool make_folders(const Path&);               // with parents; true when it is there afterwards
-bool make_private_folder(const Path&);        // the same; others on this computer can't look into it
-bool can_write_in(const Path& folder);        // made when it is missing
-bool has_room(const Path& folder);            // for some small files
-std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
-bool write_file(const Path&, View bytes);     // whole or not at all: temporary name, then rename
-bool append_file(const Path&, View bytes);    // whole or not at all
-bool append_note(const Path&, View bytes);  // the same without waiting for the disk: a power cut may lose it
-bool remove_file(const Path&);              // true when it is gone afterwards
-bool file_exists(const Path&);              // or a folder
-bool move_file(const Path& from, const Path& to);  // false where something lies there
-// What a crash left behind in a folder and those below it.
+bool make_folders(const Path&);         // with all folders above; true when the folder is there afterwards
+bool make_private_folder(const Path&);  // as make_folders, but no other user can look into it
+bool can_write_in(const Path& folder);  // the folder is made when it is missing
+bool has_room(const Path& folder);      // whether the disk has room for some small files
+std::optional<Bytes> read_file(const Path&);       // nullopt: missing or unreadable
+bool write_file(const Path&, View bytes);          // the file is written whole or not at all
+bool append_file(const Path&, View bytes);         // whole or not at all
+bool append_note(const Path&, View bytes);         // as append_file, but a power cut may lose it
+bool remove_file(const Path&);                     // true when it is gone afterwards
+bool file_exists(const Path&);                     // true for a folder, too
+bool move_file(const Path& from, const Path& to);  // false: something is there already
+// Removes the unfinished files that a crash left in a folder and in those below it.
 void remove_temporary_files(const Path& folder);
-void remove_temporary_files_in(const Path& folder);  // only there: for a folder of any size
-Path temporary_place(const Path& folder);            // for a file whose name depends on what will come
+void remove_temporary_files_in(const Path& folder);  // only in the folder itself, which may be large
+Path temporary_place(const Path& folder);            // for a file whose name isn't known yet
 
-// A file in the making: it takes its name only when it is whole, in place of the older one that lay there
-// when it was begun. What somebody else puts there meanwhile is never written over.
+// A file that is being written. It gets its name only when it is whole, and then replaces the file that had
+// this name at the beginning. A file that somebody else puts there meanwhile is never replaced.
 class NewFile {
  public:
-  explicit NewFile(Path place);        // makes its folder when that is missing
-  NewFile(Path place, Path finished);  // of a temporary file that is whole already
-  ~NewFile();                          // nothing stays unless finish() said true
+  explicit NewFile(Path place);        // makes the folder, too, when it is missing
+  NewFile(Path place, Path finished);  // `finished` is a temporary file that is whole already
+  ~NewFile();                          // removes the file, unless finish() returned true
   NewFile(const NewFile&) = delete;
   NewFile& operator=(const NewFile&) = delete;
   bool write(View bytes);
@@ -49,15 +50,15 @@ class NewFile {
   bool disk_full_ = false;
 };
 
-// The disk below a folder, from now on. What is written goes there in the background; if that fails, the
-// system says so only once, and goes on to read the lost files well from its memory.
+// Watches the disk below a folder from now on. The system writes files to the disk in the background. If that
+// fails, it tells so only once, and goes on to read the lost files from its memory as if all were well.
 class DiskWatch {
  public:
   explicit DiskWatch(Path folder);
   ~DiskWatch();
   DiskWatch(const DiskWatch&) = delete;
   DiskWatch& operator=(const DiskWatch&) = delete;
-  bool has_all() const;  // waits for it. false: something that was written is lost
+  bool has_all() const;  // waits for the disk; false: something that was written is lost
 
  private:
   int folder_ = -1;

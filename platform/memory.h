@@ -1,3 +1,3 @@
 #pragma once
 
-void release_memory();  // gives back what the process holds but no longer uses
+void release_memory();  // gives the system back memory that the program no longer uses

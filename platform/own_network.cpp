@@ -21,9 +21,9 @@ struct Network {
 constexpr Network own_networks[] = {
     {0x00000000, 8},   // 0.0.0.0: this machine
     {0x0A000000, 8},   // 10.0.0.0
-    {0x64400000, 10},  // 100.64.0.0: of a provider whose customers share an address
+    {0x64400000, 10},  // 100.64.0.0: a provider's network, whose customers share an address
     {0x7F000000, 8},   // 127.0.0.0: this machine
-    {0xA9FE0000, 16},  // 169.254.0.0: without a router
+    {0xA9FE0000, 16},  // 169.254.0.0: a network without a router
     {0xAC100000, 12},  // 172.16.0.0
     {0xC0A80000, 16},  // 192.168.0.0
 };
@@ -38,8 +38,9 @@ const std::uint8_t* bytes_of(const sockaddr* address) {
   return reinterpret_cast<const sockaddr_in6*>(address)->sin6_addr.s6_addr;
 }
 
-// At home devices have IPv6 addresses of the internet, which begin as this machine's own do. Tunnels lead to
-// proxies, and some of these hand out such addresses for hosts of the internet.
+// Whether an IPv6 address begins as this machine's own: devices at home have addresses of the internet.
+// Tunnels don't count, because they lead to proxies, which may hand out such addresses for hosts of the
+// internet.
 bool is_neighbour(const std::uint8_t* address) {
   ifaddrs* all = nullptr;
   if (::getifaddrs(&all) != 0) return false;
@@ -48,15 +49,16 @@ bool is_neighbour(const std::uint8_t* address) {
     const bool leads_away = one->ifa_flags & (IFF_LOOPBACK | IFF_POINTOPOINT);
     if (leads_away || !one->ifa_addr || !one->ifa_netmask || one->ifa_addr->sa_family != AF_INET6) continue;
     const std::uint8_t *own = bytes_of(one->ifa_addr), *mask = bytes_of(one->ifa_netmask);
-    constexpr int largest_mask =
-        8;  // no network is smaller, also where a machine is told its own address alone
+    // In bytes: no network is smaller, even where a machine is told its own address alone.
+    constexpr int largest_mask = 8;
     const auto differs = [&](int i) { return ((own[i] ^ address[i]) & mask[i]) != 0; };
     if (std::ranges::none_of(std::views::iota(0, largest_mask), differs)) return true;
   }
   return false;
 }
 
-// fc00::/8 is nobody's: some proxies hand it out for hosts of the internet.
+// The range fc00::/8 isn't counted. It belongs to nobody, and some proxies hand it out for hosts of the
+// internet.
 bool is_own(const in6_addr& address) {
   const std::uint8_t* bytes = address.s6_addr;
   const bool holds_ipv4 = std::all_of(bytes, bytes + 10, [](int byte) { return byte == 0; }) &&
@@ -72,7 +74,7 @@ bool is_own(const in6_addr& address) {
 }  // namespace
 
 bool in_own_network(View host) {
-  if (host.ends_with('.')) host.remove_suffix(1);  // the same host
+  if (host.ends_with('.')) host.remove_suffix(1);  // a dot at the end changes nothing
   if (host.starts_with('[')) host = host.substr(1, host.find_first_of("]%") - 1);
   const Text address(host);
   in_addr four{};

@@ -15,7 +15,8 @@ char lower(char letter) {
   return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
 }
 
-// The second byte of a GBK character may look like a letter: it has no other case.
+// Compares names in any letter case. The second byte of a GBK character may look like a letter, but has no
+// other case.
 bool same_name(View a, View b) {
   if (a.size() != b.size()) return false;
   for (std::size_t i = 0; i < a.size(); ++i) {
@@ -26,7 +27,7 @@ bool same_name(View a, View b) {
   return true;
 }
 
-// What reading would drop is kept by a pair of quotes.
+// The value as the file has it. A pair of quotes keeps blanks and quotes that reading would drop.
 Text stored_form(View value) {
   Text one_line(value);
   std::replace_if(
@@ -114,7 +115,7 @@ bool SettingsFile::apply(const Change& change) {
     lines_[static_cast<std::size_t>(old - lines_.begin())] = std::move(line);
     return true;
   }
-  // Below the last line of the section that says something; a new section goes to the end.
+  // The new line goes below the last one of its section that isn't empty. A new section goes to the end.
   const auto last = std::find_if(lines_.rbegin(), lines_.rend(), [&](const Line& other) {
     return same_name(other.section, line.section) && !trimmed(other.raw).empty();
   });

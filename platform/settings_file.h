@@ -1,6 +1,7 @@
 #pragma once
-// The settings file, by the rules of Windows profile files: GBK, section and key names in any letter case,
-// blanks around "=" and a pair of quotes around a value dropped. Unknown lines stay as they are.
+// The settings file, which follows the rules of Windows profile files: it is GBK, the letters of section and
+// key names may have any case, and blanks around "=" and a pair of quotes around a value are dropped. Unknown
+// lines stay as they are.
 #include <map>
 #include <vector>
 
@@ -12,10 +13,11 @@ class SettingsFile {
   const Path& path() const { return file_; }
   Text read(View section, View key, View when_missing = {}) const;
   std::map<Text, Text> section(View name) const;
-  void write(View section, View key, View value);  // in memory; line breaks become blanks
-  bool save();                                     // one atomic write; true when nothing had changed
-  // What the user wrote into the file meanwhile. Values that were written here and not yet saved stay.
-  bool take_edits();  // true: there was something new
+  void write(View section, View key, View value);  // in memory; line breaks in the value become blanks
+  bool save();  // writes the file whole or not at all; true when nothing had changed, too
+  // Reads what the user has written into the file meanwhile. Values that the program set and hasn't saved yet
+  // stay.
+  bool take_edits();  // true: the file had changed
 
  private:
   struct Line {
@@ -25,7 +27,7 @@ class SettingsFile {
     Text section, key, value;
   };
   void read_lines(View bytes);
-  bool apply(const Change&);  // false: it stood so
+  bool apply(const Change&);  // false: the value was the same already
   std::vector<Line>::const_iterator find(View section, View key) const;
 
   Path file_;

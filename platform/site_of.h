@@ -1,6 +1,6 @@
 #pragma once
 #include "platform/text_codec.h"
 
-// What one owner has: "taobao.com" of "login.taobao.com" and ".taobao.com". The public suffix list tells
-// which endings of names, such as "com.cn", many owners share.
+// The part of a host's name that belongs to one owner: "taobao.com" in "login.taobao.com" and ".taobao.com".
+// The public suffix list tells which endings, such as "com.cn", many owners share.
 Text site_of(View host);

@@ -1,8 +1,8 @@
 #pragma once
-// For a server that speaks no HTTP.
+// Sends a text to a server that speaks no HTTP.
 #include <stop_token>
 
 #include "platform/text_codec.h"
 
-// One text, and the connection is closed. False when nobody took it.
+// The connection is closed behind the text. False: nobody took it.
 bool send_text(const Text& host, int port, View text, std::stop_token stop);

@@ -1,7 +1,7 @@
 #pragma once
-// For tests only: KOLVANE_TEST_SHOP=<http port>:<https port>:<CA file> sends every host, of the HTTP client
-// and of the built-in browser, to a server on this machine. Addresses and certificate checks stay as they
-// are.
+// For tests only. KOLVANE_TEST_SHOP=<http port>:<https port>:<CA file> makes the HTTP client and the built-in
+// browser ask a server on this machine in place of every host. Addresses and checks of certificates stay as
+// they are.
 #include <optional>
 
 #include "platform/text_codec.h"

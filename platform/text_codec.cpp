@@ -22,7 +22,7 @@ unsigned char byte(char c) {
   return static_cast<unsigned char>(c);
 }
 
-// Both directions for all two-byte characters; 0 = none.
+// The two-byte characters of GBK and their numbers in Unicode, for both directions; 0: there is none.
 struct Tables {
   std::array<char16_t, (last_lead - first_lead + 1) * trails> to_unicode{};
   std::array<std::uint16_t, 0x10000> to_gbk{};
@@ -34,7 +34,7 @@ struct Tables {
       for (int trail = first_trail; trail <= last_trail; ++trail) add(codec, lead, trail);
     iconv_close(codec);
     for (const auto& [usual, in_gbk] : {std::pair(u'\u00A5', u'￥'), {u'\u00A3', u'￡'}, {u'\u00A2', u'￠'}})
-      to_gbk[usual] = to_gbk[in_gbk];  // it has the signs of money as wide letters
+      to_gbk[usual] = to_gbk[in_gbk];  // GBK has these signs of money only as wide letters
   }
 
   void add(iconv_t codec, int lead, int trail) {
@@ -85,7 +85,7 @@ Character read_utf8(View text) {
   return {code, length, true};
 }
 
-// The character that begins with a byte from 0x80 on.
+// Reads the character at the beginning, whose first byte is 0x80 or higher.
 Character read_gbk(View text) {
   const unsigned char lead = byte(text[0]);
   if (lead == 0x80) return {euro, 1, true};
@@ -97,7 +97,7 @@ Character read_gbk(View text) {
   return unit ? Character{unit, 2, true} : Character{.length = 2};
 }
 
-// One unit, or the two halves of a character outside the first 65,536.
+// Reads one unit, or the two halves of a character outside the first 65,536.
 Character read_utf16(std::u16string_view text) {
   const char32_t unit = text[0];
   const auto is_half = [&](std::size_t at, char32_t kind) {
@@ -129,17 +129,18 @@ void append_gbk(Text& out, char32_t code) {
     out += static_cast<char>(pair >> 8);
     out += static_cast<char>(pair & 0xFF);
   } else {
-    out += code == 0xA0 ? ' ' : '?';  // a blank that breaks no line
+    out += code == 0xA0 ? ' ' : '?';  // 0xA0 is a blank that breaks no line
   }
 }
 
-// Each byte that has no meaning becomes "?"; nothing when the C library doesn't know a name.
+// Converts bytes from one charset to another. Each byte without a meaning becomes "?"; nullopt: the C library
+// doesn't know a name.
 std::optional<Bytes> converted(View bytes, const char* from_charset, const char* to_charset) {
   iconv_t codec = iconv_open(to_charset, from_charset);
   if (codec == iconv_t(-1)) return std::nullopt;
   Bytes result;
   std::array<char, 0x4000> part;
-  char* from = const_cast<char*>(bytes.data());  // iconv never writes there
+  char* from = const_cast<char*>(bytes.data());  // iconv never writes into its input
   std::size_t left = bytes.size();
   while (left > 0) {
     char* to = part.data();
@@ -243,7 +244,8 @@ std::u16string utf8_to_utf16(View bytes) {
   return out;
 }
 
-// GBK often looks like two-byte characters of UTF-8, hardly ever like longer ones.
+// A GBK text often looks like two-byte characters of UTF-8, but hardly ever like longer ones. So longer ones
+// count more.
 bool is_utf8(View bytes) {
   std::size_t broken = 0, pairs = 0, longer = 0;
   while (true) {
@@ -270,7 +272,7 @@ Bytes utf8_to_gb18030(View bytes) {
   return converted(bytes, "UTF-8", gb18030).value();
 }
 
-// Short words in GBK may pass for UTF-8, but not for Chinese letters in it: those have three bytes.
+// A short word in GBK may pass for UTF-8, but not for Chinese characters in UTF-8, which have three bytes.
 Text edited_file_to_text(View bytes) {
   constexpr View byte_order_mark = "\xEF\xBB\xBF";
   if (bytes.starts_with(byte_order_mark)) bytes.remove_prefix(byte_order_mark.size());

@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/text_codec.h"
 
-// Without the blanks and tabs around it.
+// The text without the blanks and tabs around it.
 inline View trimmed(View text) {
   constexpr View blanks = " \t";
   const auto begin = text.find_first_not_of(blanks);

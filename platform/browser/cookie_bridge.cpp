@@ -43,8 +43,8 @@ void CookieBridge::added(const QNetworkCookie& raw) {
   jar_.put({cookie});
 }
 
-// A cookie with a new value is reported as removed and added again: only what stays away is gone. The client
-// may have a new one by then.
+// The browser reports a cookie that gets a new value as removed and then as added. So the client's cookie
+// goes only if the browser's stays away, and if the client has no newer value by then.
 void CookieBridge::removed(const QNetworkCookie& raw) {
   const Cookie cookie = to_cookie(raw);
   stored_.erase(key(cookie));

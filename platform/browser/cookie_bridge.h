@@ -1,6 +1,6 @@
 #pragma once
-// Makes one set of the browser's cookies and the HTTP client's: what the browser stores reaches the client at
-// once, what plain requests brought reaches the browser before its next page.
+// The browser and the HTTP client have the same cookies: what the browser stores reaches the client at once,
+// and what the client's answers brought reaches the browser before its next page.
 #include <QNetworkCookie>
 #include <QObject>
 #include <QWebEngineCookieStore>
@@ -14,7 +14,7 @@ class CookieBridge final : public QObject {
  public:
   CookieBridge(QWebEngineCookieStore&, CookieJar&);
   void bring_to_browser();
-  void forget(const std::function<bool(View domain)>& keep);  // the browser's side only
+  void forget(const std::function<bool(View domain)>& keep);  // not those of the client
 
  private:
   using Key = std::tuple<Text, Text, Text>;  // domain, path, name
@@ -24,5 +24,5 @@ class CookieBridge final : public QObject {
 
   QWebEngineCookieStore& store_;
   CookieJar& jar_;
-  std::map<Key, QNetworkCookie> stored_;  // by the browser, since the program's start
+  std::map<Key, QNetworkCookie> stored_;  // what the browser has stored since the program's start
 };

@@ -26,8 +26,9 @@ bool resolves_to_own_network(const Text& host) {
 
 }  // namespace
 
-// Names are looked up for whole pages and frames alone: the browser itself keeps pictures and scripts that a
-// page without encryption names away from here. Of a redirect sometimes only the answer is kept away.
+// Only the names of whole pages and frames are looked up: the browser itself lets no page without encryption
+// fetch pictures or scripts from this network. A request that is redirected here may have arrived already;
+// then only its answer is kept from the page.
 void Fence::interceptRequest(QWebEngineUrlRequestInfo& request) {
   const Text host = request.requestUrl().host().toStdString(),
              page = request.firstPartyUrl().host().toStdString();
@@ -36,12 +37,12 @@ void Fence::interceptRequest(QWebEngineUrlRequestInfo& request) {
   const auto lies_here = [&](const Text& name) {
     return in_own_network(name) || (is_page && name_leads_here(name));
   };
-  // A page's own interceptor sees only what this one leaves alone.
+  // The page's own interceptor sees only requests that this one doesn't block.
   if (host != page && lies_here(host) && !lies_here(page)) request.block(true);
 }
 
-// The system's search for a name can't be ended, and behind a proxy it may find nothing: the page goes on
-// then, as it does after a second.
+// The system's search for a name can't be ended, so a page waits for it no longer than a second. Behind a
+// proxy the search may find nothing. In both cases the page is let through.
 bool Fence::name_leads_here(const Text& host) {
   const auto has_answer = [this](auto wait) { return answer_.wait_for(wait) == std::future_status::ready; };
   if (answer_.valid() && !has_answer(0s)) return false;

@@ -1,5 +1,5 @@
 #pragma once
-// Pages of the internet must not lead to this machine or its network, as in the HTTP client.
+// Keeps pages of the internet away from this machine and its network, as the HTTP client does.
 #include <QWebEngineUrlRequestInterceptor>
 #include <future>
 
@@ -13,5 +13,5 @@ class Fence final : public QWebEngineUrlRequestInterceptor {
  private:
   bool name_leads_here(const Text& host);
 
-  std::future<bool> answer_;  // to the latest question for a name
+  std::future<bool> answer_;  // whether the latest name that was looked up leads here
 };

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr const char* cookie_file = "cookies.txt";    // for the client: the browser keeps its own
-constexpr const char* news_file = "new_cookies.txt";  // that the browser will get at its next start
+constexpr const char* cookie_file = "cookies.txt";    // the client's cookies; the browser keeps its own
+constexpr const char* news_file = "new_cookies.txt";  // cookies that the browser gets at its next start
 
 Text host_of(const SetCookie& cookie) {
   return QUrl::fromEncoded(QByteArray::fromStdString(cookie.url)).host().toStdString();
@@ -49,14 +49,15 @@ void PageService::start() {
   if (profile_) return;
   profile_ = std::make_unique<QWebEngineProfile>(QStringLiteral("kolvane"));
   profile_->setPersistentStoragePath(path_to_qstring(options_.folder));
-  // As good as none. A cache that is cleared, also by turning it off, makes the next page hang.
+  // The cache is so small that it is as good as none. Clearing it or turning it off would make the next page
+  // hang.
   profile_->setHttpCacheMaximumSize(1);
   profile_->setPersistentCookiesPolicy(QWebEngineProfile::ForcePersistentCookies);
   profile_->setUrlRequestInterceptor(new Fence(profile_.get()));
   profile_->setHttpAcceptLanguage(QStringLiteral("zh-CN,zh;q=0.9"));
   profile_->settings()->setDefaultTextEncoding(QStringLiteral("GBK"));
   profile_->settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
-  // The store of cookies opens with the first page.
+  // The browser opens its store of cookies only with the first page.
   QWebEnginePage(profile_.get()).setUrl(QUrl(QStringLiteral("about:blank")));
   cookies_ = std::make_unique<CookieBridge>(*profile_->cookieStore(), jar_);
 }
@@ -162,7 +163,8 @@ void PageService::close() {
   if (!news.empty()) append_file(options_.folder / news_file, news);
 }
 
-// Logins stay, for the next start, too. The file lies in a folder that only the user can read.
+// Keeps the cookies of sites that the user has seen, so that his logins last. The file lies in a folder that
+// only he can read.
 void PageService::save_cookies() {
   Bytes lines;
   for (const Cookie& cookie : jar_.all())

@@ -12,21 +12,22 @@ class CookieBridge;
 class PageService final : public QObject, public Pages {
  public:
   struct Options {
-    Path folder{};  // the browser's own data: a login lasts from one start to the next
+    Path folder{};  // the browser's own data; it keeps logins until the next start
     PageVisit::Limits limits{};
     std::function<Text(View shop)> account{};
     std::function<void(View shop, View account)> save_account{};
-    std::function<void(bool now)> waits_for_user{};  // on the window thread
+    std::function<void(bool now)> waits_for_user{};  // it is called on the window thread
   };
-  PageService(CookieJar&, Options);  // the jar outlives the service
+  PageService(CookieJar&, Options);  // the jar must outlive the service
   ~PageService() override;
 
   BrowserPage get(const PageRequest&, std::stop_token) override;
   void forget() override;
 
-  // A browser window with an address line. Closed, it is only hidden, and comes back as it was.
+  // Opens the user's own browser window, which has an address line. When he closes it, it is only hidden, and
+  // comes back as it was.
   void open_browser(const PageProfile&, View address = {});
-  void close();  // answers everyone who waits, and whoever comes later
+  void close();  // whoever waits for a page, or asks later, gets an answer
 
  private:
   void start();
@@ -45,7 +46,7 @@ class PageService final : public QObject, public Pages {
   std::unique_ptr<PageWindow> browser_;
   std::unique_ptr<PageVisit> visit_;
 
-  // The latest list whose next page may be wanted.
+  // The window of the latest list stays open for a while, because the list's next page may be wanted.
   struct List {
     Text address{};
     int number = 0;
@@ -53,7 +54,7 @@ class PageService final : public QObject, public Pages {
   } list_;
   QTimer forgets_list_;
 
-  mutable std::mutex mutex_;  // guards what follows
+  mutable std::mutex mutex_;  // guards the members below
   std::deque<std::shared_ptr<PageOrder>> orders_;
   std::set<Text> seen_sites_;
   bool closed_ = false;

@@ -12,8 +12,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int most_steps = 80;   // down a page: some never end
-constexpr int steps_at_end = 4;  // until it counts as one
+constexpr int most_steps = 80;   // down a page, because some pages never end
+constexpr int steps_at_end = 4;  // without any change: then the page has ended
 
 // A text gets into a script as a value, never as a part of it.
 QString with_text(const QString& function, View text) {
@@ -29,11 +29,12 @@ const QString what_shows = QStringLiteral(
     "          [page.scrollHeight, document.links.length, document.images.length].join()];"
     "})()");
 
-// The time of its start tells one document from the next.
+// The variable's value, with the time when the document was started: it tells one document from the next.
 const QString what_scripts_hold = QStringLiteral(
     "name => name in window && window[name] ? [performance.timeOrigin, JSON.stringify(window[name])] : null");
 
-// False at the end of the list, where the button is greyed out or there is none.
+// Presses the button to the list's next page. False: the button is greyed out or missing, so the list has
+// ended.
 const QString press_button = QStringLiteral(
     "words => {"
     "  const bears_words = element => element && element.textContent.trim() == words;"
@@ -47,7 +48,8 @@ const QString press_button = QStringLiteral(
     "  return true;"
     "}");
 
-// Adverts stay, and lists grow while they are read.
+// Whether a list shows other items than before. Less than half of the old ones may stay: adverts do, and
+// lists grow while they are read.
 bool is_other_page(const std::vector<Text>& before, const std::vector<Text>& now) {
   const auto stayed = std::ranges::count_if(
       before, [&](const Text& item) { return std::ranges::find(now, item) != now.end(); });
@@ -87,12 +89,13 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   const PageProfile& profile = order_->request.profile;
   QWebEnginePage& page = window_->page();
   const auto look_after = [this](std::chrono::milliseconds pause) {
-    ++look_;  // what was seen of the page before comes too late
+    ++look_;  // answers about the page before no longer count
     look_at_ = Clock::now() + pause;
-    reload_at_ = look_at_ + 4s;  // slow scripts would never come to their end if it were at once
+    reload_at_ = look_at_ + 4s;  // time for slow scripts, which a reload would start again
     scrolled_ = 0;
   };
-  // A picture server that doesn't answer holds up the end of loading, but not the page.
+  // Loading may not end when a picture server is silent. The page is looked at all the same, after eight
+  // seconds.
   connect(&page, &QWebEnginePage::loadStarted, this, [=] { look_after(8s); });
   connect(&page, &QWebEnginePage::loadFinished, this, [=, &profile] { look_after(profile.settle); });
   connect(&page, &QWebEnginePage::renderProcessTerminated, this, [this] {
@@ -119,7 +122,7 @@ PageVisit::~PageVisit() {
 }
 
 std::unique_ptr<PageWindow> PageVisit::take_list() {
-  ++look_;  // a page that goes still answers what it was asked
+  ++look_;  // the page's late answers no longer count
   if (window_) window_->page().disconnect(this);
   return leaves_list_ ? std::move(window_) : nullptr;
 }
@@ -137,7 +140,7 @@ void PageVisit::tick() {
 }
 
 void PageVisit::look() {
-  look_at_ = Clock::now() + 5s;  // an answer is lost when the page leaves in between
+  look_at_ = Clock::now() + 5s;  // asks again, because a page that is left gives no answer
   ++look_;
   run(what_shows, [this](const QVariant& seen) { judge(seen.toList()); });
 }
@@ -189,11 +192,11 @@ Text PageVisit::address() const {
 
 Text PageVisit::held_by_scripts() const {
   QString value = held_.value(1).toString();
-  value.replace(QStringLiteral("</"), QStringLiteral("<\\/"));  // else it could end the script
+  value.replace(QStringLiteral("</"), QStringLiteral("<\\/"));  // "</script>" in a value would end the script
   return "<script>window." + order_->request.profile.script_value + "=" + from_qstring(value) + "</script>";
 }
 
-// As a reader does it, until the page's end stands still.
+// Scrolls down like a reader, until the page grows no longer.
 bool PageVisit::scrolls_on(const QVariantList& seen) {
   const auto now = Clock::now();
   if (!order_->request.profile.scrolls || scrolled_ == most_steps) return false;

@@ -1,5 +1,5 @@
 #pragma once
-// One request on its way: loads the page, lets the user act where that is needed, and answers once.
+// Answers one request for a page: loads it and lets the user act where that is needed.
 #include <QPointer>
 #include <QTimer>
 #include <QVariant>
@@ -10,14 +10,15 @@
 
 #include "platform/browser/page_window.h"
 
-// What a worker waits on. Only the visit that was made for it can answer it, and only the first answer
-// counts.
+// A worker's request, on whose answer he waits. Only the visit that was made for the request can answer it,
+// and only the first answer counts.
 class PageOrder {
  public:
   PageOrder(const PageRequest& request, std::stop_token stop) : request(request), stop(std::move(stop)) {}
   void answer(BrowserPage);
   BrowserPage wait();
-  // The questions in the request may use what the worker has: they are asked only while he waits.
+  // Runs `questions` only while the worker waits, because the functions in his request may use what he has.
+  // False: he waits no longer.
   bool ask(const std::function<void()>& questions);
 
   const PageRequest request;
@@ -35,16 +36,16 @@ class PageVisit final : public QObject {
  public:
   struct Limits {
     std::chrono::milliseconds hidden = std::chrono::seconds(30), user = std::chrono::minutes(10);
-    std::chrono::milliseconds step{500};  // between two of a reader's, down a page
+    std::chrono::milliseconds step{500};  // between two steps down a page that is scrolled
   };
   struct Told {
     std::function<void(bool now)> waits_for_user{};
     std::function<void()> over{};
   };
-  // `number`: of the list's page that the window shows already; 0: it shows nothing yet.
+  // `number` is the page of the list that the window shows already; 0: it shows nothing yet.
   PageVisit(std::shared_ptr<PageOrder>, std::unique_ptr<PageWindow>, int number, Limits, Told);
   ~PageVisit() override;
-  std::unique_ptr<PageWindow> take_list();  // whose next page may be wanted; null: none is open
+  std::unique_ptr<PageWindow> take_list();  // the window of a list whose next page may be wanted, or null
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -55,10 +56,10 @@ class PageVisit final : public QObject {
   Text address() const;
   Text held_by_scripts() const;
   bool scrolls_on(const QVariantList& seen);
-  void turn(std::vector<Text> items);  // to the list's next page
+  void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
   void let_user_act();
-  bool reload();  // false: none left, or it would disturb the user
+  bool reload();  // false: no try is left, or it would disturb the user
   void end(End, Text source = {});
 
   const std::shared_ptr<PageOrder> order_;
@@ -70,12 +71,12 @@ class PageVisit final : public QObject {
   int reloads_left_, look_ = 0;
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
 
-  QVariantList held_{};  // a document, and what the variable of its scripts held last
+  QVariantList held_{};  // a document's start time, and what its script's variable held last
 
-  int scrolled_ = 0;  // steps
+  int scrolled_ = 0;  // steps down the page
   QVariant extent_{};
   Clock::time_point stands_since_{};
 
-  int number_;                        // of the list's page that shows; 0: the user may have gone anywhere
-  std::vector<Text> items_before_{};  // that stood there when the button was pressed
+  int number_;                        // the page of the list that is shown; 0: the user may have gone to any
+  std::vector<Text> items_before_{};  // the list's items when the button was pressed
 };

@@ -23,7 +23,8 @@
 
 namespace {
 
-// The engine trusts a list of its own. What the system trusts besides, for a firm's network, say, is as good.
+// The browser's engine trusts certificates from its own list. Those that the system trusts are good, too: a
+// firm's network may need them.
 void judge_certificate(QWebEngineCertificateError error) {
   const bool unknown = error.type() == QWebEngineCertificateError::CertificateAuthorityInvalid;
   if (unknown && QSslCertificate::verify(error.certificateChain(), error.url().host()).isEmpty())
@@ -32,8 +33,9 @@ void judge_certificate(QWebEngineCertificateError error) {
     error.rejectCertificate();
 }
 
-// A page's window can go at any moment, and an open question would crash the program then. Only the user's
-// own browser window lasts, and so asks him. What pages tell their makers is no business of ours.
+// A shop's page never waits for the user's answer: its window can go at any moment, and an open question
+// would then crash the program. Only the user's own browser window lasts, so only there a page may wait. What
+// pages write into the console is for their makers, and is dropped.
 class ShopPage final : public QWebEnginePage {
  public:
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
@@ -60,7 +62,8 @@ class ShopPage final : public QWebEnginePage {
   void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {
   }
 
-  // One box for all, and the window can be closed behind it, or pages that ask for ever would lock it.
+  // All questions use one box, and the window can be closed while it is open. Else a page that asks for ever
+  // would lock the window.
   void show(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
     if (!window_.on_screen()) return;
     box_->setWindowTitle(origin.host());
@@ -85,7 +88,8 @@ bool is_web(const QUrl& url) {
   return url.scheme() == QStringLiteral("http") || url.scheme() == QStringLiteral("https");
 }
 
-// The page's own script can't see this one, and the address is compared where it can't change in between.
+// The page's own scripts can't see this one. It compares the address itself, because the page could change
+// between two scripts.
 QString login_script(const LoginForm& form, const QString& action, const QString& account = {}) {
   const QJsonArray values{to_qstring(form.origin), to_qstring(form.field), account};
   return QStringLiteral(
@@ -115,8 +119,8 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
   page->setAudioMuted(true);
   ui_->超文本浏览框1->setPage(page);
   connect(ui_->按钮1, &QPushButton::clicked, page, [page] { page->triggerAction(QWebEnginePage::Reload); });
-  // An advert could have asked for it: an empty page leads there, and so none of the cookies goes along that
-  // the site keeps for its own pages.
+  // An advert may have asked for the new window. An empty page leads to its address, so that the site there
+  // gets no cookies that it keeps for its own pages.
   connect(page, &QWebEnginePage::newWindowRequested, page, [page](const QWebEngineNewWindowRequest& request) {
     const QString url = QString::fromLatin1(request.requestedUrl().toEncoded());
     if (request.isUserInitiated() && is_web(request.requestedUrl()))
@@ -127,7 +131,8 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make
     if (on_screen() && when_seen) when_seen(url);
     show_address(url);
   });
-  // With its first page the view gets what it draws on, and Qt makes a window anew for that, on the screen.
+  // With its first page the view gets a surface to draw on, for which Qt makes the window anew and shows it.
+  // So this happens now, while the window is kept off the screen.
   page->setUrl(QUrl(QStringLiteral("about:blank")));
   show();
 }
@@ -189,7 +194,7 @@ void PageWindow::pass_for_phone() {
 void PageWindow::join_modal_window() {
   QWidget* modal = QApplication::activeModalWidget();
   for (QWidget* widget = modal; widget; widget = widget->parentWidget()) {
-    if (widget == this) return;  // a question of the page itself
+    if (widget == this) return;  // the modal window is a question of this page
   }
   winId();  // makes the window handle
   QWindow* owner = modal ? modal->window()->windowHandle() : nullptr;
@@ -208,8 +213,8 @@ void PageWindow::offer_address_line() {
           [this] { open(from_qstring(ui_->address->text())); });
 }
 
-// Whoever types a password must see where it goes: the host's end tells, without letters that only look like
-// others.
+// Whoever types a password must see where it goes. The end of the host tells this, so it is always in sight,
+// and letters that look like others are shown in their coded form.
 void PageWindow::show_address(const QUrl& url) {
   if (url.scheme() == QStringLiteral("about")) return;
   const QString address = QString::fromLatin1(url.toEncoded(QUrl::RemoveUserInfo));

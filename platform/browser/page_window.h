@@ -19,17 +19,19 @@ class PageWindow final : public QWidget {
   QWebEnginePage& page() const;
   bool open(View address);  // false: no address of a web page
   void reveal();
-  void conceal();  // it lives on, as before it was revealed
+  void conceal();  // hides the window from the user; its page goes on
   bool on_screen() const;
   void pass_for_phone();
-  void join_modal_window();  // a modal window lets only those be used that belong to it
+  // While a modal window is open, only windows that belong to it can be used.
+  void join_modal_window();
 
-  void offer_address_line();  // to the user, whose own browser window it is: it lasts as long as the program
+  // Makes this the user's own browser window, which lasts as long as the program.
+  void offer_address_line();
   bool lasts() const;
   void offer_login(const LoginForm&, View account, std::function<void(View account)> save);
 
-  std::function<void()> when_closed{};           // by the user
-  std::function<void(const QUrl&)> when_seen{};  // a page on the screen
+  std::function<void()> when_closed{};           // called when the user closes the window
+  std::function<void(const QUrl&)> when_seen{};  // called when the user sees a page
 
  private:
   void closeEvent(QCloseEvent*) override;

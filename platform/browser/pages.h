@@ -9,38 +9,44 @@
 
 // The account field of a shop's login page. Passwords are the user's and the browser's business.
 struct LoginForm {
-  Text shop{};    // section of the settings that keeps the account
-  Text origin{};  // "https://login.aliexpress.com": filled on no other scheme or host
-  Text field{};   // its id in the page
+  Text shop{};    // the section of the settings that keeps the account
+  Text origin{};  // "https://login.aliexpress.com": no other site's field is filled
+  Text field{};   // the id of the account's field in the page
 };
 
-// What a phone calls itself, for shops that hide their pages from computers: a line for a plain request.
+// The name by which a phone's browser introduces itself, as a header for requests. Some shops hide their
+// pages from computers.
 inline constexpr View phone_agent =
     "User-Agent: Mozilla/5.0 (Linux; Android 10; K) AppleWebKit/537.36 (KHTML, like Gecko) "
     "Chrome/114.0.0.0 Mobile Safari/537.36";
 
-// The pages of a list that all have one address: a button replaces the items.
+// For a list whose pages all have one address: a button replaces the items.
 struct Pager {
-  Text next{};                                          // the words on the button: "下一页"
-  std::function<std::vector<Text>(View page)> items{};  // numbers, say: other ones tell that the page turned
+  Text next{};  // the words on the button, such as "下一页"
+  // Reads the items of a page, as their numbers, say. Other items than before tell that the page has turned.
+  std::function<std::vector<Text>(View page)> items{};
 };
 
 // What a page is wanted for, and how to see that it is there. The functions run on the window thread, and
-// never after the worker has gone on.
+// only while the worker waits.
 struct PageProfile {
-  std::function<bool(View page)> ready{};  // null: loaded is enough
-  // A login or a check: the window is shown until it is passed. Null: every page that isn't ready.
+  std::function<bool(View page)> ready{};  // null: a page is ready when it is loaded
+  // Whether a login or a check shows. The window is then shown until the user has passed it. Null: every page
+  // that isn't ready needs him.
   std::function<bool(View page)> needs_user{};
-  Text hint{};  // caption of that window. Without one no window opens: what needs the user is unreachable
-  bool visible = false;     // shown from the start
-  bool for_phones = false;  // asked for as a phone would
-  bool scrolls = false;     // read down to its end first, for lists that fill while they are read
-  // A variable of the page's scripts, such as "rawData". What it held last stands behind the page's source as
-  // `<script>window.rawData={…}</script>`, even when the scripts have removed it.
+  // The caption of the window. Without it no window opens, and a page that needs the user is unreachable.
+  Text hint{};
+  bool visible = false;     // the window is shown from the start
+  bool for_phones = false;  // the page is asked for as a phone would
+  // The page is scrolled down to its end first, for lists that grow while they are read.
+  bool scrolls = false;
+  // The name of a variable of the page's scripts, such as "rawData". What it held last stands behind the
+  // page's source as `<script>window.rawData={…}</script>`, even when the scripts have removed it.
   Text script_value{};
   Pager pager{};
-  int reloads = 0;  // when loading failed, or the page stays neither ready nor the user's turn
-  std::chrono::milliseconds settle{1000};  // after each loading, for the page's scripts
+  // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
+  int reloads = 0;
+  std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
   LoginForm login{};
 
   bool wants_user(View page) const {
@@ -48,7 +54,7 @@ struct PageProfile {
   }
 };
 
-// Whoever is led there has to sign in, or to show that he is no robot, whatever the page looks like.
+// Whether an address is that of a login or a check for robots, whatever its page looks like.
 inline bool is_login_address(View address) {
   address = address.substr(0, address.find_first_of("?#"));
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
@@ -60,31 +66,31 @@ inline bool is_login_address(View address) {
 struct PageRequest {
   Text address{};
   PageProfile profile{};
-  // Of the page, where the profile has a pager. One after the other, each costs a press of the button; else
-  // the list is turned from its first page on.
+  // Which page of the list is wanted, where the profile has a pager. Asked for one after the other, each page
+  // costs one press of the button. Else the list is turned from its first page on.
   int number = 1;
 };
 
 struct BrowserPage {
   enum class End {
     ready,
-    closed,  // by the user, or he didn't do what the page wants
+    closed,  // the user closed the window, or didn't do what the page wants
     stopped,
     timed_out,
     unreachable,
-    no_such_page  // the button is greyed out before that number, or there is none
+    no_such_page  // the list ends before the wanted page
   };
   End end = End::timed_out;
   Text source{};   // empty unless ready
-  Text address{};  // where the page ended up
+  Text address{};  // the page's address after all redirects
 };
 
 class Pages {
  public:
   virtual ~Pages() = default;
-  // Called by a worker, never by the window thread. Requests are served in turn.
+  // Workers call it, never the window thread. Requests are served one after the other.
   virtual BrowserPage get(const PageRequest&, std::stop_token) = 0;
-  // Clears the cookies of the browser and of the HTTP client, unless a visit lasts; there is no cache. Sites
-  // that the user has seen in a page window keep theirs. Any thread.
+  // Clears the cookies of the browser and of the HTTP client, unless a visit lasts. Sites that the user has
+  // seen in a page window keep theirs. Any thread may call.
   virtual void forget() = 0;
 };

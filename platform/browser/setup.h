@@ -1,3 +1,3 @@
 #pragma once
-// The browser engine reads its switches once: call this before the QApplication is made.
+// The browser's engine reads its switches only once, so this is called before the QApplication is made.
 void prepare_browser();

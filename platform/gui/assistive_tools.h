@@ -1,5 +1,5 @@
 #pragma once
-// Screen readers and automated tests find the window, no matter which of the two started first.
+// Lets screen readers and automated tests find the window, whether they start before the program or after it.
 
-void welcome_assistive_tools();      // before the application object is made
-void start_accessibility_service();  // after that
+void welcome_assistive_tools();      // to be called before the QApplication is made
+void start_accessibility_service();  // to be called when the QApplication is there

@@ -9,7 +9,7 @@
 #include "platform/http.h"
 
 namespace {
-// Qt doesn't read KDE's settings: "httpProxy=http://proxy.firm 8080".
+// Reads the proxy from KDE's settings, as Qt doesn't: "httpProxy=http://proxy.firm 8080".
 QString kde_proxy(const QString& scheme) {
   if (!qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(QStringLiteral("KDE"))) return {};
   const QString file =

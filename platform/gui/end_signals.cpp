@@ -9,7 +9,8 @@
 #include <csignal>
 
 namespace {
-// A signal handler may do little more than write: the window thread reads the other end.
+// A signal handler may do little more than write. So it writes into one of these two connected sockets, and
+// the window thread reads from the other.
 int ends[2] = {-1, -1};
 
 void pass_on(int) {

@@ -1,5 +1,6 @@
 #pragma once
-// SIGTERM, SIGINT and the end of the session ask the program to quit in order.
+// Calls `quit` when a signal such as SIGTERM or the end of the session asks the program to end, so that it
+// ends in order.
 #include <functional>
 
 class QObject;

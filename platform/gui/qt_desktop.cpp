@@ -16,7 +16,7 @@ static void add_resources() {
 }
 
 namespace {
-// Who can end the session. The desktop's own manager lets every program save its work first.
+// A service that can switch the computer off. The desktop's own one lets every program save its work first.
 struct SessionManager {
   QDBusConnection (*bus)();
   const char *service, *path, *interface, *method;

@@ -1,5 +1,5 @@
 #pragma once
-// The desktop around the program, reached through Qt and D-Bus. Window thread only.
+// The desktop around the program, reached through Qt and D-Bus. Only the window thread may use it.
 #include <memory>
 
 #include "platform/desktop.h"

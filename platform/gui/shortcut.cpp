@@ -6,7 +6,8 @@
 #include "platform/gui/text.h"
 
 namespace {
-// In Exec, the desktop reads a quoted word: first as a value with escapes, then as a command line.
+// The program's path for the line "Exec". The desktop reads the escapes of this line twice: first as those of
+// any value, then as those of a command.
 Bytes quoted(const Path& program) {
   Bytes word = "\"";
   for (const char letter : program.string()) {
@@ -34,7 +35,7 @@ bool make_desktop_shortcut(View name, View comment, const Path& icon) {
   const Path file = folder / (gbk_to_utf8(name) + ".desktop");
   const Path program = path_from_qstring(QCoreApplication::applicationFilePath());
   if (!write_file(file, launcher(name, comment, program, icon))) return false;
-  std::error_code failed;  // desktops start only launchers that may be run
+  std::error_code failed;  // desktops start only launchers that are marked as programs
   std::filesystem::permissions(file, std::filesystem::perms::owner_exec, std::filesystem::perm_options::add,
                                failed);
   return !failed;

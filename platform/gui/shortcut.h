@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/files.h"
 
-// The text of a launcher as the desktops read it (UTF-8).
+// The text of a launcher file as desktops read it, in UTF-8.
 Bytes launcher(View name, View comment, const Path& program, const Path& icon);
 // Puts the launcher of the running program on the user's desktop.
 bool make_desktop_shortcut(View name, View comment, const Path& icon);

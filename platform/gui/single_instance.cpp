@@ -21,10 +21,11 @@ bool SingleInstance::claim(std::function<void()> show) {
     QLocalSocket other;
     other.connectToServer(socket_);
     constexpr int patience = 2000;
-    // When nobody answers, the file may be a full disk's or another computer's: those hold no lock on it.
+    // When no program answers, the lock file may be one that a full disk left empty, or another computer's.
+    // Nobody holds a lock on such a file, so this program takes it over.
     if (other.waitForConnected(patience) || !lock_.removeStaleLockFile() || !lock_.tryLock()) return false;
   }
-  QLocalServer::removeServer(socket_);  // what a crash left
+  QLocalServer::removeServer(socket_);  // a crash may have left the socket's file
   server_.setSocketOptions(QLocalServer::UserAccessOption);
   QObject::connect(&server_, &QLocalServer::newConnection, &server_, [this, show = std::move(show)] {
     while (QLocalSocket* caller = server_.nextPendingConnection()) caller->deleteLater();

@@ -1,5 +1,5 @@
 #pragma once
-// One running program for each user: a second start shows the first one's window.
+// Each user has one running program: a second start shows the window of the first.
 #include <QLocalServer>
 #include <QLockFile>
 #include <functional>
@@ -8,13 +8,13 @@
 
 class SingleInstance {
  public:
-  explicit SingleInstance(const Path& folder);  // where the program keeps its data
-  // False: another one runs, and was asked to show itself.
+  explicit SingleInstance(const Path& folder);  // the folder where the program keeps its data
+  // False: the program runs already, and was asked to show its window.
   bool claim(std::function<void()> show);
   void release();  // the next program may start while this one still ends
 
  private:
-  QString socket_;  // no other user can take it: it lies in the folder
+  QString socket_;  // it lies in the program's folder, so no other user can take its name
   QLockFile lock_;
   QLocalServer server_;
 };

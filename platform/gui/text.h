@@ -1,5 +1,5 @@
 #pragma once
-// The only ways between the program's texts and paths and Qt's.
+// The only ways between the program's texts and paths and those of Qt.
 #include <QFile>
 #include <QString>
 
@@ -13,7 +13,7 @@ inline Text from_qstring(const QString& text) {
       {reinterpret_cast<const char16_t*>(text.utf16()), static_cast<std::size_t>(text.size())});
 }
 
-// Paths keep the letters that GBK lacks.
+// Paths go past the program's texts, which would lose letters that GBK lacks.
 inline QString path_to_qstring(const Path& path) {
   return QFile::decodeName(path.c_str());
 }
