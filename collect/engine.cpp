@@ -12,6 +12,7 @@ constexpr int most_failures = 3;  // After so many pages in a row that don't com
 constexpr PagePause between_searches{.least = 1, .most = 999};
 constexpr std::size_t most_gaps_named = 10;
 constexpr int no_end = 9999;
+constexpr View empty_list = "这里没有宝贝！";
 
 // Whether the text is a whole address, without letters that would break the line it stands on.
 bool is_link(View link) {
@@ -87,7 +88,6 @@ ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
     crawl.asked = request.url;
     if (!request.url.empty()) {
       page = way.browser ? ask_browser(crawl, way, request.url, number) : ask(crawl, way, request, number);
-      if (!page.failed && page.links.empty()) crawl.problem = "这里没有宝贝！";
       if (!page.failed) break;
     }
     if (way.instead) std::swap(way.page, way.instead);
@@ -164,7 +164,8 @@ void Collection::search(const Search& search) {
     found = crawl_pages(crawl, *way, search.folder);
     problem_ = crawl.why_nothing(way->nothing_found);
   }
-  if (!found && !crawl.stop_asked()) gaps_.push_back(search.folder);
+  if (!found && !crawl.stop_asked())
+    gaps_.push_back(search.folder + (problem_ == empty_list ? "（没有宝贝）" : ""));
   found_ |= found;
   ++done_;
 }
@@ -181,8 +182,9 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
   for (int number = crawl.wish.first_page;; ++number) {
     const ListPage page = ask_for_page(crawl, way, number);
     if (page.links.empty() && crawl.stop_asked()) return true;
-    if (page.links.empty() && seen.empty() && way.otherwise) return false;
     if (page.failed) failed.push_back(number);
+    if (page.links.empty() && seen.empty() && failed.empty()) crawl.problem = empty_list;
+    if (page.links.empty() && seen.empty() && way.otherwise) return false;
     failures = page.failed && page.links.empty() ? failures + 1 : 0;
     const int last = last_page(crawl, way);
     show_page(number, last);

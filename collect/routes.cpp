@@ -148,8 +148,10 @@ int page_in_address(View list) {
   int page = 0;
   for (View name : {"pageNo", "pageNum", "beginPage"})
     if (const int number = page_number(value_in(address, name)); number > 0) page = number;
-  const bool in_halves = contains(address, ".jd.");
-  if (const int half = page_number(value_in(address, "page")); in_halves && half > 0) page = (half + 1) / 2;
+  if (const int number = page_number(value_in(address, "page")); number > 0) {
+    if (contains(address, ".jd.")) page = (number + 1) / 2;  // it counts halves
+    if (contains_any(address, {"s.taobao.com/", ".dhgate.com/"})) page = number;
+  }
   if (const int number = page_number(value_in(address, "toPage")); number > 0) page = number;
   return page;
 }

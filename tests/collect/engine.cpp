@@ -45,6 +45,7 @@ TEST(Addresses, LeadToTheirSite) {
   EXPECT_EQ(page_in_address("http://s.com/a?x=1#pageNum=7"), 7);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=5"), 3);
   EXPECT_EQ(page_in_address("https://search.jd.com/Search?keyword=a&page=2"), 1);
+  EXPECT_EQ(page_in_address("https://s.taobao.com/search?page=4&q=a&tab=all"), 4);
   EXPECT_EQ(page_in_address("http://s.com/a?page=5"), 0);
   EXPECT_EQ(login_page({{"tmall.login", "login.example.com"}}, "http://a.tmall.com/?b=1"),
             "https://login.example.com/?redirectURL=http%3A%2F%2Fa.tmall.com%2F%3Fb%3D1");
@@ -315,6 +316,7 @@ TEST(Collecting, ReadsSearchesAsABrowserShowsThem) {
     Text status;
   } cases[] = {
       {"an empty search", {none}, "这里没有宝贝！"},
+      {"one whose only page fails", {loading, none}, "没有获取到链接，请检查网址或稍候重试！"},
       {"one that ends before its pager does", {items(1), items(2), none, items(3)}, "共获得 2 个宝贝链接！"},
       {"a page without its items",
        {items(1), loading, items(3), none},
@@ -333,6 +335,18 @@ TEST(Collecting, ReadsSearchesAsABrowserShowsThem) {
     collect_links(world.run(), {{route_for_keyword("淘宝"), {.keyword = "茶杯", .last_page = 9}}}, "");
     EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.what;
   }
+}
+
+TEST(Collecting, TellsEmptySearchesFromThoseThatFailed) {
+  TestShop shop("example");
+  shop.page("s.taobao.com/search?q=cup", "<a id=\"item_id_1\">Cup</a>");
+  shop.page("s.taobao.com/search?q=cpu", "<p>没有找到相关的宝贝</p>");
+  std::vector<Search> searches;
+  for (const char* word : {"cup", "cpu", "mug"})
+    searches.push_back({route_for_keyword("淘宝"), {.keyword = word, .last_page = 1}, word});
+  LinkWorld world;
+  collect_links(world.run(), searches, "");
+  EXPECT_EQ(world.last_status, "共获得 1 个宝贝链接！没有取到：cpu（没有宝贝）、mug。");
 }
 
 TEST(Collecting, TurnsThePagesOfASearchThatHasOneAddress) {
