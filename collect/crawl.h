@@ -39,7 +39,10 @@ class Crawl : public Visit {
     note(reading.answer);
     return std::move(reading.text);
   }
-  void note(const Answer& answer) { no_answer = answer.try_later() && answer.status != 403; }
+  void note(const Answer& answer) {
+    no_answer = answer.try_later() && answer.status != 403;
+    if (answer.end == Answer::End::untrusted) problem = refused_certificate;
+  }
 
   // A page that may need a login. It is asked for plainly first, and then in the browser, where the user can
   // log in. Each address is asked for only once.

@@ -468,10 +468,10 @@ class CurlHttp : public Http {
 
   // Whether the user's cookies stay away, since whoever wrote the page must not act with his login.
   static bool is_foreign(const Request& request, const Text& address) {
-    if (request.url.is_own) return false;
+    if (request.url.is_own || (request.page.empty() && !request.login_hosts)) return false;
     const Text host = host_of(address);
     if (const auto* hosts = request.login_hosts) return std::ranges::find(*hosts, host) == hosts->end();
-    return !request.page.empty() && site_of(host_of(request.page)) != site_of(host);
+    return site_of(host_of(request.page)) != site_of(host);
   }
   bool leave_cookies(CURL* easy) const {
     curl_easy_setopt(easy, CURLOPT_SHARE, without_cookies_.get());

@@ -29,8 +29,7 @@ void Network::begin_link(Text status_front) {
 }
 
 Text Network::problem() const {
-  return distrusts_ ? "网站的安全证书无法通过验证！请检查电脑的日期和时间，以及杀毒软件是否在扫描加密网页。"
-                    : "";
+  return Text(distrusts_ ? refused_certificate : "");
 }
 
 Answer Network::send(const Request& request, std::stop_token stop, const Path* into) {

@@ -44,6 +44,10 @@ bool asks_for_login(const Answer&);  // Whether an answer without its mark wants
 // In place of marks, for readers that look closer: whether an answer is what was asked for.
 using AnswerTest = std::function<bool(View answer)>;
 
+// What the user can do where an answer is `untrusted`.
+inline constexpr View refused_certificate =
+    "网站的安全证书无法通过验证！请检查电脑的日期和时间，以及杀毒软件是否在扫描加密网页。";
+
 // What came of a question.
 struct Reading {
   Text text{};  // "": the answer is not what was asked for.

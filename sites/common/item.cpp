@@ -55,7 +55,8 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
       // Some sites send refused visitors there, too, and say so.
       if (!contains(reading.answer.url, "=403")) reading.answer.status = 404;
     }
-    const bool relay = work.site.page.relay && reading.text.empty() && !reading.answer.gone();
+    const bool relay =
+        work.site.page.relay && request.url.is_own && reading.text.empty() && !reading.answer.gone();
     if (const Text relayed = relay ? request_page_via_relay(request.url) : Text{}; holds(relayed, marks))
       reading.text = relayed;
   }
