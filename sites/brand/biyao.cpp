@@ -1,4 +1,4 @@
-// Biyao: the page carries everything as JSON; a size's name stands in front of its picture.
+// Biyao: the page carries everything as JSON. The name of a size stands in front of its picture.
 #include "sites/common/site.h"
 
 extern const Site download_biyao_product{

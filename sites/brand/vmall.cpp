@@ -3,7 +3,7 @@
 
 namespace {
 
-// Letters and slashes may stand as entities or escapes.
+// Reads a text whose letters and slashes may be written as entities or escapes.
 Text plain(View text) {
   return decode_numeric_entities(json_unescape(text));
 }
@@ -40,8 +40,8 @@ Text description(Item& item) {
                 .post = true,
                 .body = sku},
                {"rdDetailInfo", "prddetailinfo", "detail\"", "\"success\":true"});
-  // The HTML, or an object that holds it.
-  const Text key = "prddetailinfo";  // in letters of any case
+  // The answer has the HTML itself, or an object that holds it.
+  const Text key = "prddetailinfo";  // the answer may write it in other letter cases
   const std::size_t at = std::min(find(answer, key, 0, Case::any), answer.size());
   const Text info = json_value(answer, View(answer).substr(at, key.size()));
   return info.empty() || info.starts_with('{') ? json_value(info.empty() ? answer : info, "detail") : info;

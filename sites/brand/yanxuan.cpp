@@ -5,7 +5,7 @@
 namespace {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  if (!contains(item.page, "primaryPicUrl")) return {};  // what is left belongs to other items
+  if (!contains(item.page, "primaryPicUrl")) return {};  // pictures on such a page belong to other items
   std::vector<RemotePicture> found;
   for (const View key : {"primaryPicUrl", "picUrl1", "picUrl2", "picUrl3", "picUrl4"})
     found.push_back({before(json_value(item.page, key), "?")});

@@ -1,4 +1,4 @@
-// Chinabrands, the pages of its products.
+// Chinabrands: this file reads the pages of its products.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"

@@ -6,13 +6,13 @@
 
 namespace {
 
-// A film may stand among the pictures: only what has a tag for pictures counts.
+// A film may stand among the pictures, so only tags of pictures count.
 std::vector<RemotePicture> main_pictures(Item& item) {
   Text panes = piece(item.page, "carousel-pane-list\"", "</ul>");
   if (panes.empty())
     for (const Text& pane : entries(item.page, "data-carousel-pane", "</li>")) panes += pane;
   std::vector<RemotePicture> found;
-  for (const RemotePicture& picture : tagged_pictures(panes))  // il_75x75.1.jpg, il_794xN.1.jpg
+  for (const RemotePicture& picture : tagged_pictures(panes))  // their names have a size: il_75x75.1.jpg
     found.push_back(
         {std::regex_replace(before(picture.url, "?"), std::regex("il_\\d+x\\w+\\."), "il_fullxfull.")});
   return found;

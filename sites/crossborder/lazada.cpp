@@ -1,11 +1,11 @@
-// Lazada: the page carries its galleries as JSON. Its record holds the title and the link alone.
+// Lazada: the page carries its galleries as JSON. The record of an item holds only its title and link.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
 
-// The gallery "0" is the item's own, each other one shows a choice. Films lie among the pictures.
+// The gallery "0" shows the item, and each other one shows a choice. Films lie among the pictures.
 std::vector<RemotePicture> main_pictures(Item& item) {
   std::vector<RemotePicture> found;
   for (const Text& entry : json_items(json_value(json_value(item.page, "skuGalleries"), "0"))) {

@@ -4,7 +4,7 @@
 
 namespace {
 
-// …-name-p0123456789
+// The item's number out of a link such as …-name-p0123456789.
 Text id_of(const Text& link) {
   const Text path = before(before(link, "?"), "&");
   for (std::size_t at = Text::npos; (at = find_last(path, "-p", at)) != Text::npos;)

@@ -1,5 +1,5 @@
-// Suning: the link tells shop and item. The description stands in the page in one of three forms, or an
-// interface gives it; another one gives the reviews.
+// Suning: the link tells the shop and the item. The description stands in the page in one of three forms, or
+// comes from an interface. Another interface gives the reviews.
 #include <algorithm>
 
 #include "sites/common/site.h"
@@ -9,7 +9,7 @@ namespace {
 
 constexpr View details_begin = "class=\"pro-detail-pics\">", details_end = "<i class=\"d-icon";
 
-// …/SHOP/ITEM.html or …/SHOP_ITEM.html
+// Links look like …/SHOP/ITEM.html or …/SHOP_ITEM.html.
 void read_link(Item& item) {
   const std::vector<Text> parts = split(before(item.link, "?"), "/");
   const std::vector<Text> ids = split(before(parts.back(), ".html"), "_");
@@ -46,7 +46,7 @@ Text details(View page) {
   return text_between_markers(page, details_begin, details_end);
 }
 
-// The pictures then stand behind it.
+// Whether the description begins with a film. The pictures then stand behind the film.
 bool begins_with_film(View page) {
   return contains(details(page), ".mp4") && contains(page, "</script> <p>");
 }
@@ -61,7 +61,8 @@ Text eighteen_digits(const Text& number) {
   return padded.substr(padded.size() - 18);
 }
 
-// By shop and item, by the item alone, or by its whole number. A short answer tells that there is none.
+// The interface knows a description by the shop and the item, by the item alone, or by the item's whole
+// number. A short answer means that there is none.
 Text description_from_interface(Item& item) {
   const Address site = "//" + item.host("description") + "/pds-web/ajax/itemUniqueInfo_";
   const Text key = "detailUrl";
@@ -76,7 +77,8 @@ Text description_from_interface(Item& item) {
     html = json_value(ask(place, Lacking::is_fine), key);
     if (html.size() >= 30) return html;
   }
-  // The first one that may still answer decides, else the last one.
+  // No address gave a description. The first one that may still answer later decides what the user is told,
+  // or else the last one.
   const auto late = std::ranges::find_if(
       places, [&](const Text& place) { return item.may_answer_later(site + place + ".html"); });
   ask(late == places.end() ? places.back() : *late, Lacking::holds);
@@ -84,7 +86,7 @@ Text description_from_interface(Item& item) {
 }
 
 Text description(Item& item) {
-  const Text page = json_unescape(item.page);  // it may lie in a string of a script
+  const Text page = json_unescape(item.page);  // the description may lie in a string of a script
   for (const Text tag : {"<img onload=", "<div moduleId="}) {
     if (!contains(page, tag)) continue;
     Text html;
@@ -108,7 +110,7 @@ std::vector<Review> review_page(Item& item, int number) {
                              "/ajax/cluster_review_lists/general-" + json_value(item.page, "clusterId") +
                              "-" + eighteen_digits(part) + "-0000000000-total-" + std::to_string(number) +
                              (all ? "-default" : "-show") + "-10-----reviewList.htm?callback=reviewList",
-                         {key, "returnMsg"}),  // that is all there is behind the last page
+                         {key, "returnMsg"}),  // behind the last page comes only this
                 {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;
   for (const Text& text : json_items(json_value(list, key))) {

@@ -19,7 +19,7 @@ const Text& answer(Item& item) {
                   {"detailImage", "\"detail\"", any_html});
 }
 
-// Numbers in the place of colours are sizes.
+// Items without colours have sizes in their place. These are numbers, and are left out.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours =
       pictures(answer(item), {.each = "detailImage\":\"",
@@ -33,7 +33,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 Text description(Item& item) {
   Text source = json_unescape(answer(item));
-  // Instead of an answer a page of the shop may come. The item's page then holds a second document.
+  // In place of an answer a page of the shop may come. The item's own page then holds the description, as a
+  // second document.
   if (source.empty() || contains(source, "Powered By Tianhong</title>") ||
       contains(source, ">[登录]</a></li>"))
     source = piece(replace(item.page, "<title></title>", "<head></head>"), "<head></head>", "</html>");

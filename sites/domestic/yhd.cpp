@@ -1,5 +1,5 @@
-// Yihaodian: where it wants a visitor to click first, the browser gets the page. The description comes from
-// an interface, the pictures behind it from a style sheet in the same answer.
+// Yihaodian: when it wants the visitor to click first, the browser gets the page. An interface gives the
+// description, whose pictures stand in a style sheet in the same answer.
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 
@@ -27,7 +27,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   const Text without_links = replace(colour_block(item.page), "//" + item.host("item"), "", Case::any);
   auto colours = pictures(with_server(without_links, item.host("colour_pictures", "img30.360buyimg.com")),
                           {.rewrites = {{"_40x40"}}, .name = {.begin = "<i>", .end = "</i>"}});
-  const bool named = !contains(item.page, "<dt>颜色</dt>");  // the older pages name other things
+  const bool named = !contains(item.page, "<dt>颜色</dt>");  // on older pages these names mean other things
   for (int place = 1; RemotePicture & colour : colours)
     colour.name = std::to_string(place++) + (named ? colour.name : "");
   return colours;

@@ -1,4 +1,4 @@
-// Mia: a shop for children's things. Of several lists with one mark the last one counts.
+// Mia: a shop for children's things. When several lists have the same mark, the last one counts.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 

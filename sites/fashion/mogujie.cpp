@@ -11,7 +11,8 @@ PageRequest built_page(Item& item) {
   return {item.link, {.ready = has_gallery, .reloads = 4}};
 }
 
-// Numbers count the pictures, not the places in the list: two sizes of a colour share one picture.
+// The number in a colour's name counts pictures, not places in the list, because two sizes of a colour share
+// one picture.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   auto colours = pictures(
       replace(piece(item.page, "J_GoodsSku", "</ol>"), "\\", ""),

@@ -1,5 +1,5 @@
-// Pinduoduo: the item's page holds everything for who is signed in. Of older items an interface gives title
-// and gallery, and lists its pictures last first.
+// Pinduoduo: the item's page holds everything when the user is signed in. For older items an interface gives
+// the title and the gallery, with the last picture first.
 #include <algorithm>
 #include <set>
 
@@ -12,14 +12,15 @@ Request asked_by_phone(const Address& address) {
   return {.url = address, .headers = {Text(phone_agent)}};
 }
 
-// The browser puts what the scripts hold behind the page.
+// The item's data. The browser puts what the page's scripts hold behind the page, so the last place counts.
 Text item_data(View page) {
   constexpr View mark = "window.rawData";
   const std::size_t at = find_last(page, Text(mark) + "={");
   return piece(page.substr(at == View::npos ? 0 : at), mark, "</script>");
 }
 
-// Where a text or a call stands in place of the values, only the page's own scripts can read them.
+// Whether the data are scrambled: a text or a call stands in place of the values, and only the page's own
+// scripts can read it.
 bool is_scrambled(View page) {
   const Text data = item_data(page);
   return contains_any(before(data, "{"), {"\"", "'", "("}) || contains(data, "\"goods\":\"");
@@ -32,7 +33,7 @@ bool needs_browser(View page) {
 }
 
 PageRequest page_in_browser(Item& item) {
-  const auto is_in = [](View page) {  // also where the item is gone
+  const auto is_in = [](View page) {  // true for an item that is gone, too
     const Text data = item_data(page);
     const bool lets_in = json_value(data, "needLogin") == "false" && contains(data, "\"goods\":");
     return !is_scrambled(page) && (lets_in || !json_value(data, "goodsName").empty());
@@ -41,10 +42,10 @@ PageRequest page_in_browser(Item& item) {
 }
 
 void read_page(Item& item) {
-  item.title =
-      json_value(json_value(item_data(item.page), "goods"), "goodsName");  // others may stand around it
+  // Other items may stand around this one.
+  item.title = json_value(json_value(item_data(item.page), "goods"), "goodsName");
   if (item.id.empty())
-    item.id = json_value(item_data(item.page), "goodsID");  // links that users share lack it
+    item.id = json_value(item_data(item.page), "goodsID");  // links that users share lack the number
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;
   const Address address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
@@ -68,7 +69,7 @@ std::vector<Video> main_videos(Item& item) {
   return {};
 }
 
-// The page has one list for each kind, in its own order.
+// The page has one list for main pictures and one for the description's, both in the right order.
 std::vector<RemotePicture> page_gallery(const Item& item, View name) {
   return pictures_at(json_values(json_value(item_data(item.page), name), "url"));
 }
@@ -79,7 +80,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   std::set<Text> seen;
   std::erase_if(list, [&](const RemotePicture& picture) { return !seen.insert(picture.url).second; });
   if (!item.settings().store.pictures.only_first_main)
-    std::ranges::reverse(list);  // else the shop's first one
+    std::ranges::reverse(list);  // if only one is wanted, it is the shop's first
   return list;
 }
 
@@ -89,7 +90,8 @@ Text joined(const std::vector<Text>& values) {
   return text;
 }
 
-// Sizes of a colour are entries of their own; one name is one picture. An empty list may stand in front.
+// Each size of a colour is an entry of its own. Entries with the same name get the same picture. An empty
+// list may stand in front of the right one.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours;
   std::map<Text, Text> known;

@@ -1,4 +1,4 @@
-// Taozhi: its items have serial numbers and no titles. Pictures of other servers in the list are no goods.
+// Taozhi: items have serial numbers, but no titles. Pictures from other servers in the list show no goods.
 #include "sites/common/site.h"
 
 extern const Site download_taozhi_item{

@@ -9,7 +9,7 @@ Request item_request(Item& item) {
   return {.url = id.empty() ? item.link : "https://" + item.host("item") + "/products/" + id};
 }
 
-// Beside each thumbnail stands the same picture in 400 pixels.
+// Beside each thumbnail stands the same picture once more, 400 pixels wide.
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto list = pictures(replace(piece(item.page, "class='cur'", "</ul"), "\\", ""),
                        {.rewrites = {{".58x58", "", Case::any}}});

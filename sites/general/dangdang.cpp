@@ -7,12 +7,13 @@ namespace {
 
 constexpr char gallery[] = "\"main-img-slider\"";
 
-// Who comes for the first time gets a script in place of the page. A browser passes it by itself.
+// A new visitor gets a script in place of the page. The browser runs it and then gets the page.
 PageRequest page_behind_script(Item& item) {
   return {item.link, {.ready = [](View page) { return contains(page, gallery); }, .reloads = 1}};
 }
 
-// "9-1_x_2.jpg" comes in several sizes: _u_1 is the large one, _k_1 the one that pages link to.
+// A picture such as "9-1_x_2.jpg" comes in several sizes: _u_1 is the large one, _k_1 the one to which pages
+// link.
 std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
   for (RemotePicture& picture : pictures) {
     const std::size_t size = find(picture.url, "_", picture.url.rfind('/') + 1);
@@ -70,7 +71,7 @@ extern const Site download_dangdang_item{
               text_between_markers(item.page, "class=\"nei_shang\" target=\"_blank\" title=\"", "\"");
           const View number = contains(item.page, ">货号：") ? ">货号：" : ">型号：";
           item.article_number = text_between_markers(item.page, number, "</");
-          // The second of several prices is the one that holds.
+          // When the page names several prices, the second one is the price today.
           const auto prices = entries(replace(item.page, "&yen;", "￥"), "￥</span>", "</");
           if (!prices.empty()) item.price = prices[prices.size() > 1 ? 1 : 0];
         },

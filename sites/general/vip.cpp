@@ -1,4 +1,4 @@
-// Vip.com: scripts build the page, so the browser gets it. Older pages came whole.
+// Vip.com: scripts build the page, so the browser fetches it. Older pages came whole.
 #include <regex>
 
 #include "sites/common/site.h"
@@ -7,7 +7,8 @@
 
 namespace {
 
-// What the element of this class holds. The scripts have a template of it, which shows no pictures.
+// What the element with this class holds. Scripts have a template of this element, which shows no pictures
+// and doesn't count.
 Text inside(View page, View name) {
   for (std::size_t mark; (mark = find(page, name)) != View::npos; page.remove_prefix(mark + 1)) {
     const View tag = page.substr(page.rfind('<', mark) + 1);  // style sheets name the class, too
@@ -18,7 +19,7 @@ Text inside(View page, View name) {
   return {};
 }
 
-// "red_60x60_90.jpg" is small, "red.jpg" is large.
+// The address of the large picture: "red_60x60_90.jpg" is small, "red.jpg" is large.
 Text in_large(const Text& text) {
   static const std::regex size("_\\d+x\\d+_\\d+\\.");
   return std::regex_replace(text, size, ".");
@@ -43,7 +44,8 @@ Text description(View page) {
   return older.empty() ? inside(page, "dc-img-detail") : older;
 }
 
-// The description may come a little later than the gallery. Some items have none.
+// The description may come a little later than the gallery. Some items have none, so the wait ends after
+// three seconds.
 PageRequest built_page(Item& item) {
   using Clock = std::chrono::steady_clock;
   const auto is_built = [latest = Clock::time_point::max()](View page) mutable {

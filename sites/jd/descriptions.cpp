@@ -1,5 +1,5 @@
-// The description for computers and the one for phones. Many show their pictures as backgrounds, by a style
-// sheet that lies in them or has an address.
+// JD has one description for computers and one for phones. Many show their pictures as backgrounds. The style
+// sheet that names them lies in the description or has an address of its own.
 #include "sites/jd/jd.h"
 #include "toolkit/html.h"
 
@@ -12,7 +12,8 @@ std::vector<RemotePicture> pictures_in(const Text& html) {
   return found;
 }
 
-// A missing one is a gap where it would have brought the pictures.
+// A style sheet that doesn't come counts as missing only if the description has no pictures without it, or if
+// a later try may bring it.
 Text style_sheet(Item& item, const Text& html) {
   const Text address = text_between_markers(replace(html, "'", "\""), "cssurl=\"", "\"");
   if (address.empty()) return {};
@@ -22,7 +23,7 @@ Text style_sheet(Item& item, const Text& html) {
 }
 
 Text as_shown(Item& item, View page) {
-  const Text html = remove_parts(page, "<a ", "</a>");  // they lead to other items
+  const Text html = remove_parts(page, "<a ", "</a>");  // links lead to other items
   const Text sheet = style_sheet(item, html);
   Text styles = sheet;
   for (const Text& inside : cut_all_between_markers(html, "<style", "</style>")) styles += inside;

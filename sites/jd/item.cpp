@@ -11,7 +11,7 @@ namespace {
 
 constexpr char page_mark[] = "pageConfig", check_hint[] = "请完成京东验证，商品显示后本窗口会自动关闭";
 
-// JD asks visitors whether a person sits there, in place of any page.
+// In place of any page, JD may ask the visitor to show that he is a person.
 bool is_check(View page) {
   return contains(page, "京东验证</title>");
 }
@@ -27,7 +27,7 @@ PageRequest page_behind_check(Item& item) {
            .hint = check_hint}};
 }
 
-// Pages of shops have no item's number.
+// The item's number out of its link; "": the link leads to the page of a shop.
 Text item_id(View link) {
   const Text name = before(last_part(link), ".html");
   return contains(name, "index-") ? Text{} : name;
@@ -46,13 +46,13 @@ Text shop_name(View page) {
   return name.empty() ? text_between_markers(page, "dianpuname1\">", "</") : name;
 }
 
-// As records and packages show it.
+// The title as records and data packages show it.
 Text told_title(const Item& item, const Text& title) {
   return item.settings().store.records.raw_titles ? decode_entities(title) : title_to_file_name(title);
 }
 
 void read_page(Item& item) {
-  // A login, or JD's front page in place of an item that is gone.
+  // JD shows a login, or its front page in place of an item that is gone.
   if (!item.outcome.page_found || !contains(before(item.page_address, "?"), item.id)) return item.give_up();
   if (jd_page_is_shell(item)) {
     jd_read_phone_page(item);
@@ -84,7 +84,7 @@ double price(Item& item) {
   return lowest > 0 ? lowest : number(trim(json_value(page, "p")));
 }
 
-// Those that were saved; where the user wants no main pictures, those of the page.
+// The main pictures that were saved. When the user wants none, the package names those of the page.
 std::vector<PackagePicture> package_pictures(Item& item) {
   std::set<Text> urls;
   std::vector<PackagePicture> pictures;
@@ -122,7 +122,7 @@ void export_data_package(Item& item) {
 const Text& jd_ask(Item& item, View kind, const Request& request, const Marks& marks, Lacking lacking) {
   static const Text none;
   Text& refusals = item.value(kind);
-  const bool is_own = contains(request.url, item.id);  // its answer is needed again, and known
+  const bool is_own = contains(request.url, item.id);  // the item's own answers are needed again
   if (number(refusals) > 0 && !is_own) return none;
   const Text& answer = item.ask(request, marks, lacking, check);
   const bool refused = item.may_answer_later(request.url);

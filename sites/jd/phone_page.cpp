@@ -1,4 +1,4 @@
-// Today's form of an item: its page for computers is an empty shell, the one for phones holds the values.
+// Today JD's page for computers is an empty shell, and the page for phones holds the item.
 #include <set>
 
 #include "sites/jd/jd.h"
@@ -10,18 +10,18 @@ Text item_in(View phone_page) {
   return json_value(piece(phone_page, "_itemOnly", ""), "item");
 }
 
-// Sizes are entries of their own; what has no colours shows its sizes.
+// The name of a colour. Each size of it is an entry of its own, and an item without colours shows its sizes.
 Text choice_name(View choice) {
   for (const View key : {"color", "颜色", "1", "size", "尺码", "2"})
     if (Text name = json_value(choice, key); !name.empty()) return name;
   return {};
 }
 
-// As in "a.jpg!q70.dpg.webp".
+// Endings of smaller copies, as in "a.jpg!q70.dpg.webp".
 const std::vector<Rewrite> smaller_forms{
     {"!q70"}, {".dpg"}, {".avif"}, {".jpg.webp", ".jpg"}, {".png.webp", ".png"}, {".jpg.jpg", ".jpg"}};
 
-// They belong to the page, not to the item.
+// Icons belong to the page, not to the item.
 Text without_icons(View html) {
   Text text;
   std::size_t done = 0;
@@ -49,7 +49,7 @@ const Text& jd_phone_page(Item& item, const Text& id, Lacking lacking) {
 void jd_read_phone_page(Item& item) {
   const Text& page = jd_phone_page(item, item.id);
   item.title = json_value(json_value(piece(page, "_itemInfo", ""), "product"), "skuName");
-  if (item.title.empty()) item.title = json_value(item_in(page), "skuName");  // cut short
+  if (item.title.empty()) item.title = json_value(item_in(page), "skuName");  // this title may be cut short
   item.shop_name = json_value(page, "shopName");
 }
 
@@ -81,6 +81,6 @@ Text jd_phone_description(Item& item) {
     for (const Text& styles : cut_all_between_markers(before(page, "<body"), "<style", "</style>"))
       html = "<style" + styles + "</style>" + html;
   }
-  html = remove_parts(remove_scripts(html), "<a ", "</a>");  // they lead to other items
+  html = remove_parts(remove_scripts(html), "<a ", "</a>");  // links lead to other items
   return without_icons(with_late_addresses(rewritten(html, smaller_forms), "data-src"));
 }

@@ -5,11 +5,12 @@
 
 namespace {
 
-// What shops call the choice that shows pictures.
+// Names that shops give the choice that shows pictures, the most usual one first.
 constexpr View choice_names[] = {"颜色",     "选择材质", "规格", "类型",    "选择产品",
                                  "选择容量", "口味",     "段位", "选择型号"};
 
-// The form in which the servers give them whole; records show the usual address.
+// Turns the addresses into those under which JD's servers give the whole pictures. Records show the usual
+// addresses.
 std::vector<RemotePicture> originals(std::vector<RemotePicture> pictures) {
   for (RemotePicture& picture : pictures) {
     picture.record_url = rewritten(picture.url, {{"/n5/", "/n0/"}, {"/n9/", "/n0/"}});
@@ -23,7 +24,8 @@ Address item_site(const Item& item) {
   return "http://" + item.host("item", "item.jd.com");
 }
 
-// Some visitors are led back to the item's page, which shows other pictures, too.
+// The page with an item's large pictures. Some visitors get the item's own page instead, which also shows
+// other pictures, so it doesn't count.
 std::vector<RemotePicture> large_pictures(Item& item, const Text& id) {
   const Text& page = jd_ask(
       item, "large pictures",
@@ -35,7 +37,7 @@ std::vector<RemotePicture> large_pictures(Item& item, const Text& id) {
   return originals(std::move(found));
 }
 
-// They stand in for the large ones.
+// The pictures that the item's page lists. They are taken when the large ones don't come.
 std::vector<RemotePicture> listed_pictures(const Item& item, View item_page) {
   std::vector<RemotePicture> found;
   for (const Text& path : json_items(piece(item_page, "imageList:", "]") + "]"))
@@ -47,7 +49,7 @@ Text choice_name(View choice) {
   return rewritten(piece(choice, ">", "</div"), {{"：", ""}, {" "}, {"\t"}, {"\r"}, {"\n"}});
 }
 
-// The last one with the most usual name, else the first one.
+// The choice that shows pictures: the last one with the most usual name, or else the first one.
 Text choice_with_pictures(View page) {
   const std::size_t begin = find(page, "choose-attrs");
   std::vector<Text> choices = entries(page.substr(begin == View::npos ? 0 : begin), "class=\"dt", "");
@@ -63,7 +65,7 @@ Text choice_with_pictures(View page) {
   return inside_div(chosen ? *chosen : choices.front(), "class=\"dd");
 }
 
-// By a link to it or by its number alone.
+// The number of the item that a colour is. A link tells it, or an attribute.
 Text item_of_colour(View colour) {
   const Text link = text_between_markers(colour, "//item.jd.", ".html");
   return link.empty() ? text_between_markers(colour, "data-sku=\"", "\"") : Text(last_part(link));

@@ -4,7 +4,7 @@
 
 namespace {
 
-// "1:2:颜色分类:黑色;1:3:尺码:S" is black.
+// The colour in a list of properties: "1:2:颜色分类:黑色;1:3:尺码:S" is 黑色.
 Text colour_in(View properties) {
   const std::vector<Text> parts = split(before(properties, ";"), ":");
   return parts.empty() ? Text{} : parts.back();

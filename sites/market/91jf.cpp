@@ -1,10 +1,11 @@
-// 91jf: a market for home textiles. Pictures are known by the size that keeps them small.
+// 91jf: a market for home textiles. The size in a small picture's address tells which pictures belong to the
+// item.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
 
-// Names stand in front of the first picture and of all others, or behind each.
+// A picture's name stands either in front of it or behind it, for all pictures alike.
 std::vector<RemotePicture> pictures_of_size(View block, View size) {
   const View title = "title=\"";
   const std::vector<Text> pieces = split(block, size);

@@ -14,7 +14,7 @@ std::vector<Video> main_videos(Item& item) {
   return {{json_value(item.ask(address, {"path_url"}), "path_url"), item.id}};
 }
 
-// A notice of the shop stands in front, as a quotation.
+// A notice of the shop stands in front of the description, as a quotation. It is left out.
 Text description(Item& item) {
   const Text html = json_unescape(inside_div(item.page, "商品详情图</div></div>"));
   const Text notice = text_between_markers(html, "<blockquote", "</blockquote>");

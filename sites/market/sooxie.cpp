@@ -1,4 +1,4 @@
-// Sooxie: a shoe market. The shop's title line is better than the page's title, where there is one.
+// Sooxie: a shoe market. The shop's title line, where there is one, is better than the page's title.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 

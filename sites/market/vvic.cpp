@@ -1,4 +1,4 @@
-// VVIC: a clothing market. Colour names stand in the order of the colour pictures. Newer pages are empty
+// VVIC: a clothing market. The names of colours stand in the order of their pictures. Newer pages are empty
 // until their scripts have asked for the item.
 #include "sites/common/site.h"
 
@@ -35,7 +35,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   Text told = text_between_markers(item.page, "_COLOR = '", "'");
   if (told.empty()) told = json_value(item.page, "color");
   const auto names = split(told, ",");
-  if (contains(told, ",") && names.size() < colours.size()) return colours;  // whose is whose?
+  // When names are missing, nobody knows which colour each of the others belongs to.
+  if (contains(told, ",") && names.size() < colours.size()) return colours;
   for (std::size_t i = 0; i < std::min(names.size(), colours.size()); ++i) colours[i].name = names[i];
   return colours;
 }

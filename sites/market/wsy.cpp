@@ -1,4 +1,4 @@
-// wsy: a clothing market. The description lies in a text area, with its marks coded.
+// wsy: a clothing market. The description lies in a text area, where "<" and ">" are written as entities.
 #include "sites/common/site.h"
 
 namespace {

@@ -1,5 +1,5 @@
-// Alibaba's international site: its pages hold the item as data, older ones in one of several layouts. Where
-// it wants a login or a check first, the browser gets them.
+// Alibaba's international site: newer pages hold the item as data, older ones show it in one of several
+// layouts. When the site wants a login or a check first, the browser fetches the page.
 #include <set>
 
 #include "sites/common/site.h"
@@ -23,13 +23,13 @@ PageRequest page_after_login(Item& item) {
            .reloads = 4}};
 }
 
-// What a newer page's data tell of the item itself.
+// A value of the item itself out of a newer page's data.
 Text told(const Item& item, View key) {
   return json_member(json_member(json_value(item.page, "globalData"), "product"), key);
 }
 
 void read_page(Item& item) {
-  const View link = last_part(item.link);  // …/Wholesale-Mug_60512345678.html
+  const View link = last_part(item.link);  // such as Wholesale-Mug_60512345678.html
   item.id = before(link.substr(link.rfind('_') + 1), ".");
   if (number(item.id) == 0)
     item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
@@ -49,7 +49,7 @@ std::vector<RemotePicture> in_full_size(std::vector<RemotePicture> pictures) {
 }
 
 std::vector<Video> main_videos(Item& item) {
-  const Text films = json_value(told(item, "mediaItems"), "videoUrl");  // one for each size
+  const Text films = json_value(told(item, "mediaItems"), "videoUrl");  // one film for each size
   Text film = json_value(json_value(films, "hd"), "videoUrl");
   if (film.empty()) film = json_value(films, "videoUrl");
   if (film.empty()) film = json_value(item.page, "contentUrl");
@@ -65,8 +65,8 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   return in_full_size(pictures(list, {.each = " src=\""}));
 }
 
-// Older pages show colours in one of three ways. Flags of countries are of the same size, but written
-// otherwise.
+// Older pages show colours in one of three ways. Their flags of countries have the same size as colours, but
+// other tags.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   std::vector<RemotePicture> colours, older_colours;
   for (const View list : {"skuAttrs", "skuSummaryAttrs"})
@@ -96,7 +96,7 @@ Text description(Item& item) {
     return json_value(item.ask({.url = address}, {key}, Lacking::holds, alibaba_gate()), key);
   }
   const View script = "<script type=\"text/javascript\"> ";
-  const Text page = replace(item.page, "J-rich-text-description", "");  // the same block, by its id
+  const Text page = replace(item.page, "J-rich-text-description", "");  // the block's id would match, too
   const bool is_article = !contains(page, "rich-text-description\"");
   const Text mark = is_article ? "article richtext richtext-detail AE:disable\"" : "rich-text-description\"";
   Text html = piece(page, mark, is_article ? View("</article>") : script);
@@ -105,7 +105,7 @@ Text description(Item& item) {
                       "</noscript>");
 }
 
-// Those of the page, and the backgrounds of its style sheets.
+// All pictures of the page, and the backgrounds that its style sheets name.
 std::vector<RemotePicture> other_pictures(Item& item) {
   std::vector<RemotePicture> found;
   std::set<Text> known;

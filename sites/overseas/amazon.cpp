@@ -1,5 +1,5 @@
-// Amazon: each colour has a page of its own with its gallery. Descriptions come in five layouts, and sellers'
-// lists of links to the pictures are kept beside the items of the batch.
+// Amazon: each colour has a page of its own with its gallery. Descriptions come in five layouts. For sellers,
+// tables beside the items of the batch list the addresses of the pictures.
 #include <algorithm>
 #include <regex>
 
@@ -12,7 +12,7 @@ namespace {
 
 constexpr char canonical[] = "canonical\" href=\"";
 
-// Amazon asks some visitors whether a person sits there, in place of any page.
+// In place of any page, Amazon may ask the visitor to show that he is a person.
 bool is_check(View page) {
   return contains(page, "/errors/validateCaptcha");
 }
@@ -28,7 +28,7 @@ View path_mark(const Item& item) {
   return contains(item.link, "/dp/") ? "/dp/" : "/gp/product/";
 }
 
-// The clean address of an item.
+// The address of an item without anything but its number.
 Address address_of(const Item& item, const Text& id) {
   return Address::own("//" + host_of(item.link) + Text(path_mark(item)) + id);
 }
@@ -52,13 +52,13 @@ void read_page(Item& item) {
     if (item.title.empty()) item.title = text_between_markers(item.page, shop, ":");
 }
 
-// "41abc._AC_US40_.jpg" and the like are small copies.
+// The address of the large picture. Names like "41abc._AC_US40_.jpg" are those of small copies.
 Text in_large(const Text& address) {
   static const std::regex small(R"(\._[^./]*[A-Z]{2}\d\d[_,][^./]*\.)");
   return std::regex_replace(address, small, "._SL1500_.");
 }
 
-// Newer pages hold the list in a string of a script.
+// Newer pages hold the list of videos in a string of a script.
 std::vector<Video> main_videos(Item& item) {
   const Text newer = piece(piece(item.page, "'videos'", ""), "parseJSON('", "");
   std::vector<Video> videos;
@@ -68,7 +68,7 @@ std::vector<Video> main_videos(Item& item) {
   return videos;
 }
 
-// Without a large picture there is still the small one, which has the same name but for its size.
+// Some pictures have no large address. Then it is made from the small one, which differs only in its size.
 std::vector<RemotePicture> gallery(View page) {
   const Text list = before(piece(page, "colorImages", "colorToAsin"), "colorToAsin");
   const auto large = json_values(list, "hiRes"), small = json_values(list, "thumb");
@@ -78,7 +78,7 @@ std::vector<RemotePicture> gallery(View page) {
   return found;
 }
 
-// One line: what it belongs to, its number and page, then all pictures.
+// Adds a line to a table: the fields, such as title, number and page, and then the addresses of all pictures.
 void add_links(Item& item, View table, const std::vector<Text>& fields, const std::vector<Text>& addresses) {
   if (!item.settings().store.records.tables || addresses.empty()) return;
   Text row;
@@ -88,7 +88,7 @@ void add_links(Item& item, View table, const std::vector<Text>& fields, const st
   item.add_rows(table, "title,id,url,url1,url2,url3,url4,url5,url6,url7,url8", row);
 }
 
-// "…/31abc._SS36_.jpg" is the small one.
+// The address of a colour's large picture, made from a small one such as "…/31abc._SS36_.jpg".
 Text large_swatch(const Text& small) {
   const std::size_t size = small.find('_', small.rfind('/') + 1);
   return size == Text::npos ? small : small.substr(0, size) + "_UL1500_" + small.substr(small.rfind('_') + 1);
@@ -101,7 +101,7 @@ Text colour_id(const Item& item, const Text& colour) {
   return id_in_link(replace(colour, "\"", "#"), "/dp/", "/gp/product/");  // a link ends at its quote
 }
 
-// Sizes are listed like colours where an item has no colours.
+// The entries of the colours. An item without colours lists its sizes in the same way.
 std::vector<Text> choices(View page) {
   const Text kind = contains_any(page, {"color_name_", "row-color_name"}) ? "color_name" : "size_name";
   for (const Text tag : {"<li", "<div"})
@@ -114,7 +114,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   for (const Text& colour : choices(item.page)) {
     const View name = contains(colour, "to select") ? "to select" : "alt=\"";
     Text told = trim(before(piece(colour, name, "\""), ".jpg"));
-    if (told.empty()) told = trim(piece(piece(colour, "swatch-title-text\"", "</"), ">", ""));  // no picture
+    // A colour without a picture shows its name as a text.
+    if (told.empty()) told = trim(piece(piece(colour, "swatch-title-text\"", "</"), ">", ""));
     const Text id = colour_id(item, colour);
     const auto swatches = shown_pictures(colour);
     const Text small = swatches.empty() ? Text{} : swatches.front().address;
@@ -147,7 +148,7 @@ std::vector<Video> description_videos(Item& item) {
 }
 
 Text features(View page) {
-  const Text block = inside_div(page, "id=\"feature-bullets\"");  // other lists may stand in front
+  const Text block = inside_div(page, "id=\"feature-bullets\"");  // other lists may stand in front of it
   const Text facts = inside_div(page, "id=\"productFactsDesktopExpander\"");
   if (block.empty() && !facts.empty()) return facts.substr(facts.find('>') + 1);
   const Text list =
@@ -174,7 +175,7 @@ Text told_in(View page) {
   return {};
 }
 
-// Pictures with texts beside them, below what is told.
+// The part of the description with pictures and texts beside them, which stands further below.
 Text shown_below(View page) {
   Text html;
   for (const Text& block : inside_each(page, "id=\"aplus\"")) html += block.substr(block.find('>') + 1);

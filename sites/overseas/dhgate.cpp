@@ -1,12 +1,12 @@
-// DHgate: pages hold the item as data for their scripts. Of older ones an interface sends the description,
-// and a video is found by way of its player.
+// DHgate: pages hold the item as data for their scripts. For older pages an interface sends the description,
+// and the page of the player tells the video's address.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
 
-// What the page hands to its scripts, piece by piece: self.__next_f.push([1,"…"])
+// The data that the page hands to its scripts, piece by piece: self.__next_f.push([1,"…"])
 Text script_data(View page) {
   Text data;
   for (const Text& call : entries(page, "self.__next_f.push(", ""))
@@ -46,7 +46,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
     colours.push_back(
         {in_large(before(before(colour, "\""), ")")), text_between_markers(colour, "title=\"", "\"")});
   for (const Text& kind : json_items(item.value("choices")))
-    if (json_value(kind, "attrName") != "Shipping from")  // flags
+    if (json_value(kind, "attrName") != "Shipping from")  // its pictures are flags
       for (const RemotePicture& colour : choices(kind, "itemAttrvalList", "pic0x0Url", "attrValName"))
         colours.push_back(colour);
   return colours;
@@ -64,7 +64,7 @@ Text description(Item& item) {
 
 extern const Site download_dhgate_item{
     .key = "dhgate",
-    .page = {.marker = "dhresource.com"},  // its pictures lie there
+    .page = {.marker = "dhresource.com"},  // the server of the shop's pictures
     .read_page =
         [](Item& item) {
           const Text data = script_data(item.page);

@@ -7,19 +7,19 @@
 
 namespace {
 
-// $_57.JPG is one of many sizes; $_10 is the largest.
+// The address of the largest picture. $_57.JPG is one of many sizes, and $_10 is the largest.
 Text in_large(const Text& address) {
   return std::regex_replace(address, std::regex("_\\d{1,4}\\."), "_10.");
 }
 
-// Newer pages. They name the large picture only where it can be magnified, and show several twice. Either
-// format comes; all are saved as .jpg.
+// The gallery of newer pages. They name a large picture only where it can be magnified, and show several
+// pictures twice. The server has pictures as .jpg or .webp, and all are saved as .jpg.
 std::vector<RemotePicture> carousel(View page) {
   static const std::regex size("/s-l\\d+\\.");
   std::vector<RemotePicture> found;
   for (const Text& place : entries(page, "ux-image-carousel-item", "</div>"))
     for (const ShownPicture& picture : shown_pictures(place)) {
-      if (!contains(picture.address, "/s-l")) continue;  // style sheets name such places, too
+      if (!contains(picture.address, "/s-l")) continue;  // this is no picture of the item
       const Text large = std::regex_replace(picture.address, size, "/s-l1600.");
       found.push_back({.url = replace(large, ".webp", ".jpg"), .otherwise = large});
     }
@@ -37,7 +37,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   return found;
 }
 
-// Listing services count visitors with a picture of one pixel.
+// Removes the pictures of one pixel with which listing services count visitors.
 Text without_counters(Text html) {
   for (std::size_t at; (at = find(html, "//b.png")) != Text::npos;) {
     const std::size_t begin = find_last(html, "<img", at, Case::any);
@@ -59,8 +59,9 @@ Text description(Item& item) {
     return piece(item.page, "<div id=\"desc_div\" class=\"\">",
                  "<div id=\"qaCntId\" class=\"vi-plc-hldr\"></div>");
   const Text page = item.ask(address, {"ds_div", any_html});
+  // A copied description has another "ds_div" inside, so the text behind the outer one tells its end.
   const Text end = "</table><span id=\"closeHtml\"></span>";
-  const Text html = text_between_markers(page + end, "<div id=\"ds_div\">", end);  // copies hold it again
+  const Text html = text_between_markers(page + end, "<div id=\"ds_div\">", end);
   return without_counters(html.empty() ? page : html);
 }
 
@@ -76,7 +77,7 @@ extern const Site download_ebay_item{
     .main = {.always_jpg = true},
     .description = description,
     .description_rules =
-        {.rewrites = {{"$_14.", "$_3."},  // the large size
+        {.rewrites = {{"$_14.", "$_3."},  // the larger size
                       {"</p1><p2></p2><p3><p31></p31><p32></p32></p3><p4></p4><p5></p5><p<p1>"}},
          .digits = 4,
          .always_jpg = true,

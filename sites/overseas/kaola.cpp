@@ -1,4 +1,4 @@
-// Kaola: the description stands in the page's data, else in a frame of its own.
+// Kaola: the description stands in the page's data, or in a frame with a page of its own.
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 

@@ -17,7 +17,8 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   return colours;
 }
 
-// Whole paragraphs only: where a picture begins, the text in front of it may break off inside a value.
+// The paragraphs in a part of the answer. It may break off inside a value, where a picture begins, so only
+// whole values count.
 Text paragraphs(View json) {
   Text html;
   for (const Text& text : json_values(json.substr(0, json.rfind('"') + 1), "Content"))
@@ -25,7 +26,7 @@ Text paragraphs(View json) {
   return html;
 }
 
-// Addresses stand within paragraphs, too.
+// Whether an address is a value of its own. Others stand inside paragraphs.
 bool begins_value(View json, std::size_t at) {
   const View in_front = json.substr(0, at);
   return in_front.ends_with('"') && !in_front.ends_with("\\\"");

@@ -1,4 +1,4 @@
-// Beidian: one interface tells all about an item. Its page stays unread.
+// Beidian: one interface tells everything about an item, so its page isn't read.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 

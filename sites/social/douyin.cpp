@@ -1,5 +1,6 @@
-// Douyin shops: links shared from the app hold the item's title and main picture, and it shows the rest to
-// nobody else. Of older links one interface tells all about an item, another one the pictures of its colours.
+// Douyin shops: links shared from the app hold the item's title and main picture, and only the app shows the
+// rest. For older links one interface tells everything about an item, and another one gives the pictures of
+// its colours.
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 
@@ -27,7 +28,7 @@ void read_page(Item& item) {
   item.remark("抖音只在它的应用里显示其余内容。");
 }
 
-// That of a shared link lies on several servers.
+// The main picture of a shared link lies on several servers, so there is a second address for it.
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures_at(json_items(json_value(item.page, "img_list")));
   const auto shared = json_items(json_value(item.page, shared_pictures));
@@ -35,7 +36,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   return found;
 }
 
-// The stock has only keys and pictures; the item tells what each key is called.
+// The interface for the stock gives the colours' keys and pictures. The item tells the name for each key.
 std::vector<RemotePicture> sku_pictures(Item& item) {
   if (contains(item.page, shared_pictures)) return {};
   const Text& stock =

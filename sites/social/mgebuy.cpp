@@ -22,7 +22,7 @@ extern const Site download_mgebuy_item{
         [](Item& item) {
           const Text page = json_value(item.page, "pcDetailUrl");
           if (page.empty()) return Text{};
-          // Its head names a picture for those who share it.
+          // The page's head names a picture for people who share the page. It isn't part of the description.
           return remove_parts(remove_scripts(item.ask(page, {any_html})), "<meta", ">");
         },
     .description_rules = {.pages = DescriptionRules::Pages::picture_lines},

@@ -1,4 +1,4 @@
-// The mall for QQ members: an interface tells all about an item. Its page stays unread.
+// The mall for QQ members: an interface tells everything about an item, so its page isn't read.
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 
@@ -10,7 +10,7 @@ Request item_request(Item& item) {
       .url = "https://" + item.host("interface", "uapi.vip.qq.com") + "/Api/api.product.getV3",
       .post = true,
       .body = "product=" + item.id +
-              "&speedLimit=1&utype=0&adtag=share&adtag2=search_zd&scence=detail"};  // as the mall spells it
+              "&speedLimit=1&utype=0&adtag=share&adtag2=search_zd&scence=detail"};  // the mall writes it so
 }
 
 std::vector<RemotePicture> sku_pictures(Item& item) {

@@ -1,10 +1,10 @@
-// Shopee: an interface on the link's own host tells all about an item, today only in the browser of who is
-// signed in. Pictures lie on another host.
+// Shopee: an interface on the link's own host tells everything about an item. Today it answers only the
+// browser of a user who is signed in. Pictures lie on another host.
 #include "sites/common/site.h"
 
 namespace {
 
-// …/name-i.SHOP.ITEM, …/product/SHOP/ITEM or …?itemid=ITEM&shopid=SHOP
+// Links look like …/name-i.SHOP.ITEM, …/product/SHOP/ITEM or …?itemid=ITEM&shopid=SHOP.
 void read_link(Item& item) {
   const Text link = item.link.substr(0, item.link.find_first_of("?#"));
   const Text product = replace(piece(link, "/product/", ""), "/", ".");
@@ -33,7 +33,7 @@ PageRequest login(Item& item) {
   return {item.link, {.ready = shows_goods, .hint = "请登录虾皮，登录后可以关闭本窗口"}};
 }
 
-// Of the item itself: its colours have names and pictures, too.
+// A value of the item itself. Its colours have names and pictures, too.
 Text told(const Item& item, View key) {
   const Text own = json_value(item.page, "item");
   return json_member(own.starts_with("{") ? own : item.page, key);
@@ -62,7 +62,8 @@ extern const Site download_shopee_item{
     .page = {.request = item_request, .marker = "itemid", .browser = item_for_member, .login = login},
     .read_page =
         [](Item& item) {
-          if (contains(item.page, "<pre")) item.page = decode_entities(item.page);  // as browsers show JSON
+          // Browsers show JSON as a page, where some signs are entities.
+          if (contains(item.page, "<pre")) item.page = decode_entities(item.page);
           item.title = told(item, "name");
           if (item.title.empty()) item.title = told(item, "title");
           item.article_number = item.item_code = item.id;

@@ -30,7 +30,8 @@ extern const Site download_supermarto_item{
         [](Item& item) {
           item.title = replace(json_value(item.page, "name"), "/", "／");
           item.article_number = na(item.id);
-          item.item_code = json_string_behind(item.page, "code\":\"");  // a number: the answer's state
+          // A "code" that is a number, without quotes, is only the state of the answer.
+          item.item_code = json_string_behind(item.page, "code\":\"");
         },
     .main_pictures = [](Item& item) { return listed(item, "imageList"); },
     .description = [](Item& item) { return picture_lines(listed(item, "descriptionDetailList")); },

@@ -1,4 +1,4 @@
-// Weidian: two interfaces tell all about an item. Its page stays unread.
+// Weidian: two interfaces tell everything about an item, so its page isn't read.
 #include "sites/common/site.h"
 
 namespace {
@@ -19,7 +19,8 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   return found;
 }
 
-// Each thing for sale has a name and a picture of its own. Without one it looks like the first main picture.
+// In older answers each combination for sale has a name and a picture. One without a picture gets the first
+// main picture.
 std::vector<RemotePicture> older_colours(Item& item) {
   const auto shown = main_pictures(item);
   std::vector<RemotePicture> colours;
@@ -30,7 +31,7 @@ std::vector<RemotePicture> older_colours(Item& item) {
   return colours;
 }
 
-// A colour without a picture of its own looks like the things for sale that have it.
+// The picture of a colour. A colour that has none gets that of a combination for sale with this colour.
 Text picture_of(View colour, const std::vector<Text>& for_sale) {
   Text picture = json_value(colour, "img");
   const Text id = "-" + json_value(colour, "attr_id") + "-";

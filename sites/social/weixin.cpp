@@ -4,7 +4,7 @@
 
 namespace {
 
-// Older articles have it in double quotes.
+// The article's title. Older articles have it in double quotes, newer ones in single quotes.
 Text title(View page) {
   const Text old = trim(json_string_behind(page, "var msg_title = \""));
   const Text now = json_unescape(trim(piece(page, "var msg_title = '", "'")));
@@ -12,7 +12,7 @@ Text title(View page) {
   return old.empty() ? now : old;
 }
 
-// In quotes of either kind.
+// The address of the cover, which stands in single or double quotes.
 Text cover(View page) {
   for (const View name : {"var msg_cdn_url = ", "var cover = "}) {
     const Text told = piece(page, name, "\n"), quote = told.substr(0, 1);
@@ -39,7 +39,7 @@ extern const Site download_weixin_article{
     .page = {.marker = "weixin"},
     .read_page =
         [](Item& item) {
-          // An article that was taken down, or a check, is a page of WeChat's, too.
+          // WeChat shows a page of its own, too, when an article was taken down, or when it wants a check.
           if (!contains_any(item.page, {"js_content", "msg_title"})) return item.give_up();
           item.title = title(item.page);
         },

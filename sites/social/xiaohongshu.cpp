@@ -1,4 +1,4 @@
-// Xiaohongshu's store: older pages hold the goods as data, newer ones ask an interface for it.
+// Xiaohongshu's store: older pages hold the goods as data, newer ones ask an interface for them.
 #include "sites/common/site.h"
 
 namespace {
@@ -34,7 +34,8 @@ Address interface(const Item& item) {
   return "https://" + item.host("interface", "mall.xiaohongshu.com") + "/api/store/jpd/edith/detail/h5/toc";
 }
 
-// Each size of a colour is a choice of its own.
+// The colour in a choice, because each size of a colour is a choice of its own. Without a colour all values
+// together are its name.
 Text colour_of(View choice) {
   Text all;
   for (const Text& value : json_items(json_value(choice, "variants"))) {
@@ -53,7 +54,7 @@ std::vector<RemotePicture> colours(Item& item) {
   std::vector<RemotePicture> found;
   for (std::size_t i = 0; i < std::min(choices.size(), heads.size()); ++i)
     found.push_back({json_value(heads[i], "previewImage"), colour_of(choices[i])});
-  // Goods that come in one form have an entry, too, without a name.
+  // Goods without a choice have an entry, too, but it has no name.
   std::erase_if(found, [](const RemotePicture& colour) { return colour.name.empty(); });
   return found;
 }

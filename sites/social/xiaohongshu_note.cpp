@@ -3,7 +3,8 @@
 
 namespace {
 
-// Newer pages hold more than the note, and may hold others without it.
+// The data of the note. Newer pages hold other things beside it, and may even hold other notes without this
+// one.
 Text note_in(View page) {
   if (!contains(page, "noteDetailMap")) return Text(page);
   for (const Text& entry : json_items(json_value(page, "noteDetailMap")))

@@ -1,4 +1,5 @@
-// Xiaomi Youpin: one interface tells all about an item, another one its description. Its page stays unread.
+// Xiaomi Youpin: one interface tells everything about an item, and another one gives its description, so its
+// page isn't read.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
@@ -19,7 +20,7 @@ Request item_request(Item& item) {
   return {.url = address(item, "/app/shop/pipe"), .post = true, .body = "data=" + url_encode(questions)};
 }
 
-// "" for an item whose description is a page of its own.
+// The parts of the description; "": it is a page of its own.
 Text content(Item& item) {
   const Text id = before(before(piece(item.page, "content?id=", "\""), "&"), "\\");
   if (id.empty()) return {};
@@ -27,7 +28,7 @@ Text content(Item& item) {
   return answer.empty() ? "{}" : replace(answer, "\\/", "/");
 }
 
-// Beside the album's pictures, which begin at 1.
+// The cover is saved as number 0, because the pictures of the album begin at 1.
 void save_cover(Item& item) {
   if (!item.settings().options.main_pictures) return;
   const Text cover = json_value(item.page, "img800");

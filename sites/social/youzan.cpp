@@ -1,11 +1,11 @@
-// Youzan: shops in WeChat. The description may lie in a script until the page shows it; of newer pages only
-// their interface is known, which has none.
+// Youzan: shops in WeChat. The description may lie in a script until the page shows it. For newer pages only
+// an interface is known, which gives no description.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
 
-constexpr char pictures_mark[] = "swiper-pagination-list";  // older pages have it
+constexpr char pictures_mark[] = "swiper-pagination-list";  // only older pages have this text
 
 void read_page(Item& item) {
   if (!contains(item.page, pictures_mark))

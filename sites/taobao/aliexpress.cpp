@@ -1,5 +1,5 @@
-// AliExpress: the page carries all in its scripts, or the main pictures alone. The site may hide it from who
-// isn't signed in, or ask for a check first.
+// AliExpress: older pages hold the whole item in their scripts, newer ones only its main pictures. The site
+// may want a login or a check before it shows the page.
 #include "sites/taobao/aliexpress.h"
 
 #include "sites/taobao/description_sources.h"
@@ -13,7 +13,8 @@ bool is_item(View page) {
   return contains(page, main_list);
 }
 
-// The scripts of items name its marks, too.
+// Whether a login or a check came. The scripts of an item's page have the same marks, so it must not show the
+// item.
 bool is_wall(View page) {
   return is_alibaba_wall(page) && !is_item(page);
 }
@@ -81,7 +82,7 @@ Text aliexpress_film(Item& item) {
   return json_value(json_value(aliexpress_details(item), "productVideo"), "webUrl");
 }
 
-// …/item/ID.html, …/SHOP_ID.html
+// Links look like …/item/ID.html or …/SHOP_ID.html.
 Text aliexpress_id(View link) {
   View id = link.substr(0, link.find('?'));
   while (id.ends_with('/')) id.remove_suffix(1);

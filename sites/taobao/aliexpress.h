@@ -1,7 +1,7 @@
 #pragma once
 #include "sites/common/site.h"
 
-// What a newer page's scripts ask for: colours, and where the description stands. "" of an older page, which
-// holds both.
+// What the scripts of a newer page ask for: the colours, and where the description stands. Older pages hold
+// both themselves; for them it is "".
 Text aliexpress_details(Item&);
-Text aliexpress_film(Item&);  // its address, out of them
+Text aliexpress_film(Item&);  // the film's address, out of aliexpress_details

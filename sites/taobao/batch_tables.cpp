@@ -27,14 +27,15 @@ struct Article {
   std::vector<Size> sizes{};
 };
 
-// "1627207:28341" and "20549:44", or on 1688 "黑色" and "XL".
+// The values of a combination: "1627207:28341" and "20549:44", or on 1688 "黑色" and "XL".
 std::vector<Text> values_of(const Text& sku) {
   std::vector<Text> values = split(sku, contains(sku, "&gt;") ? "&gt;" : ";");
   for (Text& value : values) value = decode_entities(value);
   return values;
 }
 
-// Which of those is the colour: one that has a picture, or the property that Taobao calls so.
+// The place of the colour among the values of a combination. A colour has a picture, or the number that
+// Taobao gives to colours.
 std::size_t place_of_colours(const std::vector<JsonMember>& skus, const std::vector<Article>& shown) {
   const auto is_colour = [&](const Text& value) {
     return value.starts_with("1627207:") || std::ranges::find(shown, value, &Article::id) != shown.end();
@@ -56,7 +57,7 @@ std::vector<Article> articles_of(Item& item) {
     const auto found = std::ranges::find(known, value, &SaleValue::id);
     return found != known.end() ? found->name : contains(value, ":") ? Text{} : value;
   };
-  const Text own_names = piece(item.page, "propertyMemoMap", "}");  // the seller's
+  const Text own_names = piece(item.page, "propertyMemoMap", "}");  // names that the seller gave
 
   const std::vector<JsonMember> skus = skus_in(item.page);
   const std::size_t place = place_of_colours(skus, articles);
@@ -81,7 +82,7 @@ std::vector<Article> articles_of(Item& item) {
 
 Text article_row(const Item& item, const Text& colour, const Text& size) {
   const Text& prefix = item.settings().store.naming.文件夹标题前;
-  // Spreadsheets would round the number.
+  // The item's number stands in quotes, because spreadsheets would round it.
   return table_row({http_form(item.link)}) + "\t" + quoted_field("'" + item.id) + "\t" +
          table_row({item.article_number, prefix, prefix + item.article_number, colour, size, item.price,
                     item.title}) +
@@ -93,7 +94,7 @@ Text article_row(const Item& item, const Text& colour, const Text& size) {
 void add_sku_rows(Item& item) {
   const Settings& settings = item.settings();
   if (!settings.store.records.tables || !settings.options.sku_pictures) return;
-  // What the line above says, too, is left out.
+  // A field that would repeat the line above stays empty.
   Text rows;
   std::vector<Text> row{item.record_title, http_form(item.link), attributes(item.page), {}, {}, {}, {}};
   const auto add = [&] {

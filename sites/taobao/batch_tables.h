@@ -4,4 +4,4 @@
 
 void add_sku_rows(Item&);      // SKU记录.xls: every colour and size with its price
 void add_article_rows(Item&);  // Kolvane.xls: the item, its colours and sizes as articles of another shop
-void copy_to_article(Item&, const SavedPicture&);  // a colour's picture, into a folder of its own
+void copy_to_article(Item&, const SavedPicture&);  // copies a colour's picture into the article's folder

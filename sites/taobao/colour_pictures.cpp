@@ -14,12 +14,12 @@ struct Cut {
 };
 constexpr Cut in_script{"name\":\""}, in_title{"title=\""}, in_alt{"alt=\""}, in_span{"<span>", "</span>"};
 
-// Colours as entries of a list, which ends with "</ul>".
+// A form of pages that show their colours in a list, which ends with "</ul>".
 struct ColourList {
   View sign;
-  std::array<Cut, 2> names;  // the first one that an entry holds
-  std::size_t large = 0;     // which of an entry's addresses is the large picture
-  bool in_parts = false;     // each list with this sign holds some
+  std::array<Cut, 2> names;  // where an entry has its name; the first that is there counts
+  std::size_t large = 0;     // the place of the large picture among an entry's addresses
+  bool in_parts = false;     // the colours stand in all lists with this sign
 };
 constexpr ColourList list_on_1688(View sign) {
   return {sign, {in_script, in_alt}, 1};
@@ -40,7 +40,7 @@ constexpr ColourList colour_lists[] = {
     {"sku-attr-list util-clearfix", {in_script, in_title}, 0, true},
 };
 
-// Tmall tells pictures and names elsewhere in the page, by the number of the colour.
+// Tmall tells a colour's picture and name elsewhere in the page, behind the colour's number.
 SaleValue colour_by_number(View page, const Text& number) {
   SaleValue colour;
   std::vector<Text> values = page_values(page, number + ";");
@@ -77,7 +77,7 @@ std::vector<SaleValue> listed_colours(View text, const ColourList& list, View pa
   return colours;
 }
 
-// A colour as an object of a script.
+// Reads a colour out of the data of a script.
 SaleValue scripted_colour(View json) {
   SaleValue colour;
   for (const auto& [key, value] : json_members(json)) {
@@ -110,10 +110,10 @@ std::vector<SaleValue> with_pictures(std::vector<SaleValue> colours) {
 
 std::vector<SaleValue> shown_colours(View page, View link) {
   if (auto scripted = scripted_item(page)) return with_pictures(std::move(scripted->values));
-  // What scripts built around an item may look like any list.
+  // On pages that scripts have built, any list may look like one of colours, so only the data counts.
   if (listed_gallery(page).pictures.empty() && !main_gallery(page).pictures.empty())
     return with_pictures(scripted_colours(page));
-  // These signs mean other things, too.
+  // Here two signs of lists with colours mean something else.
   Text text = replace(page, "tb-img-alias", "");
   if (contains(link, "world.taobao.com")) text = replace(text, "class=\"tb-img\"", "");
 

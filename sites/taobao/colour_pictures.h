@@ -1,5 +1,5 @@
 #pragma once
-// The colours of an item, or what else can be chosen by its picture.
+// The colours of an item, or other choices that are made by a picture.
 #include "sites/taobao/csv_properties.h"
 
 std::vector<SaleValue> shown_colours(View page, View link);

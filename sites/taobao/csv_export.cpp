@@ -13,11 +13,11 @@ namespace {
 
 constexpr View usual_category = "124750015";
 
-// Where a page tells the price; the first that holds a number counts.
+// Places where pages tell the price. The first one that holds a number counts.
 struct PriceForm {
   View begin, end;
-  bool on_tmall = false;       // others show "&yen;" in advertisements
-  bool behind_amount = false;  // "2,35.00": from two pieces on
+  bool on_tmall = false;       // only for Tmall: elsewhere advertisements have "&yen;", too
+  bool behind_amount = false;  // the price stands behind an amount: "2,35.00" is 35 each for two or more
 };
 constexpr PriceForm price_forms[] = {
     {"defaultItemPrice\":\"", "\"", true},
@@ -77,7 +77,7 @@ bool is_shop_page(View page) {
   return names_description(page) || contains(page, "g_config.dynamicScript(");
 }
 
-// "浙江杭州"
+// The province and city of the seller, such as "浙江杭州".
 Text seller_place(Item& item) {
   const View page = item.page;
   if (auto scripted = scripted_item(page)) return std::move(scripted->place);
@@ -100,7 +100,8 @@ Text seller_place(Item& item) {
   return without_blanks(shown.empty() ? json_value(page, "location") : shown);
 }
 
-// "浙江杭州", "广东省 汕头市" or "广西壮族自治区南宁市"; a city like 上海 is its own province.
+// Writes province and city into the row. `told` is a text such as "浙江杭州", "广东省 汕头市" or
+// "广西壮族自治区南宁市". A city like 上海 is its own province.
 void add_place(PackageRow& row, View told) {
   const Text place = rewritten(
       Text(told), {{"壮族自治区"}, {"回族自治区"}, {"维吾尔自治区"}, {"自治区"}, {"省"}, {"市"}, {" "}});
@@ -111,7 +112,7 @@ void add_place(PackageRow& row, View told) {
   row["location_city"].text = city.empty() ? province : city;
 }
 
-// The certificates of an item, as tools store them; a page tells only the number of the safety mark.
+// The certificates of an item in the form of listing tools. Pages tell only the number of the safety mark.
 Text certificates(const Text& safety_mark) {
   return url_encode(R"({ "outlet_field_certification" : "", "outlet_field_inspection_report_1" : "", )"
                     R"("outlet_field_inspection_report_2" : "", "outlet_field_tag_image_1" : "", )"
@@ -119,7 +120,7 @@ Text certificates(const Text& safety_mark) {
                     replace(safety_mark, "\"", "") + "\" }");
 }
 
-// The gallery, then the colours, the last one first.
+// Adds the pictures of the gallery, then those of the colours, the last colour first.
 void add_pictures(PackageRow& row, Item& item, const Path& package, const std::vector<SaleValue>& colours) {
   const Gallery gallery = main_gallery(item.page);
   std::vector<PackagePicture> pictures;
@@ -157,7 +158,7 @@ void add_shop(PackageRow& row, Item& item) {
   add_place(row, seller_place(item));
   row["user_name"].text = seller_nick(item);
   if (!is_shop_page(item.page)) return;
-  const auto scripted = scripted_item(item.page);  // which doesn't tell the category
+  const auto scripted = scripted_item(item.page);  // newer pages don't tell the category
   const Text category = scripted ? Text{} : digits_behind(item.page, "%5f");
   const Text shop = scripted ? scripted->shop : digits_behind(item.page, "shopId=");
   row["cid"].text = category.empty() ? Text(usual_category) : category;
@@ -175,7 +176,7 @@ Text item_title(View page) {
 
 double item_price(View page) {
   if (const auto scripted = scripted_item(page)) return number(scripted->price);
-  // Newer pages of 1688 have other items' prices, too.
+  // Newer pages of 1688 also have the prices of other items, so the item's own lists come first.
   for (const View list : {"currentPrices", "skuMap"})
     if (const Text own = json_value(page, list); own.starts_with('['))
       if (const double price = number(json_value(own, "price")); price > 0) return price;
@@ -194,7 +195,7 @@ Text seller_nick(const Item& item) {
   if (auto scripted = scripted_item(item.page)) return std::move(scripted->seller);
   Text nick = piece(item.page, "data-nick=\"", "\"");
   if (nick.empty()) nick = piece(item.page, "feedbackFromId':'", "',");
-  for (const View key : {"storeName", "sellerLoginId"})  // of AliExpress, and of 1688's newer pages
+  for (const View key : {"storeName", "sellerLoginId"})  // for AliExpress and newer pages of 1688
     if (nick.empty()) nick = json_value(item.page, key);
   nick = trim(replace(nick, "&nbsp;", ""));
   return decode_entities(contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick);

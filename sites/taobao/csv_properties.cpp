@@ -12,7 +12,8 @@
 
 namespace {
 
-// "1627207:28341"; the seller's own values have numbers below zero.
+// Whether a text is a property's number and its value's, as "1627207:28341". Values that the seller added
+// have numbers below zero.
 bool is_property(View id) {
   const std::size_t colon = std::min(id.find(':'), id.size());
   const auto is_number = [](View part) {
@@ -27,14 +28,14 @@ std::vector<Text> property_list(View text) {
   return ids;
 }
 
-// Of an attribute, from behind its "=", with or without quotes.
+// Reads the value of an HTML attribute, with or without quotes. The text begins behind the "=".
 Text attribute(View text) {
   const bool quoted = text.starts_with('"') || text.starts_with('\'');
   const View value = text.substr(quoted);
   return Text(value.substr(0, quoted ? value.find(text[0]) : value.find_first_of("\" >")));
 }
 
-// A colon or semicolon would end the name in the package.
+// A name as packages have it. A colon or semicolon would end it there, so wide ones take their place.
 Text package_name(View name) {
   return rewritten(decode_entities(name), {{"\""}, {":", "："}, {";", "；"}});
 }
@@ -51,7 +52,8 @@ Text sale_picture(View entry) {
   return full_size(View(told).substr(begin, told.find_first_of("\"')", begin) - begin));
 }
 
-// The service knows some properties by another name, and those of sales it doesn't know.
+// The name by which the service knows a property. It doesn't know those that buyers choose, such as the
+// colour.
 Text asked_name(const Text& name, const Text& category) {
   if (name == "颜色" || name == "尺码" || name == "颜色分类") return {};
   if (name != "流行元素/工艺") return name;
@@ -136,7 +138,7 @@ PropertyLookup property_service(Item& item, const Text& category) {
           {.url = replace(address, "*", std::to_string(random_between(1, 5))) + "?id=" + id +
                   "&name1=" + url_encode(gbk_to_utf8(name)) + "&name2=" + url_encode(gbk_to_utf8(word)) +
                   "&code=" + md5(front + id + middle + category + end) + "&cid=" + category});
-      answers = answer.ok();  // a silent service is asked once, not for every property
+      answers = answer.ok();  // a service that doesn't answer is asked only once
       ids = answer.body + ids;
     }
     return ids;

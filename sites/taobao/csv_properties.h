@@ -5,23 +5,25 @@
 
 #include "sites/common/site.h"
 
-struct SaleValue {  // a colour or size that can be chosen
-  Text id{};        // pid:vid; of a colour on 1688 its name
+struct SaleValue {  // a colour or size that buyers can choose
+  Text id{};        // "pid:vid"; on 1688 a colour's name
   Text name{}, picture{};
 };
 std::vector<SaleValue> sale_values(View page);
 
-// "price:100::pid:vid;pid:vid;" for each combination that can be bought; 100 is the stock.
+// "price:100::pid:vid;pid:vid;" for each combination that can be bought. 100 is the stock that each one gets.
 Text sku_props(View page, const Options& price_rule);
 
 struct CategoryProperties {
-  Text known{};                     // "pid:vid;"
-  Text input_ids{}, input_texts{};  // "pid," and "text,", in step: values that have no number
-  Text certificate{};               // of the product safety mark
+  Text known{};                     // "pid:vid;" for each value that has a number
+  Text input_ids{}, input_texts{};  // "pid," and "text," for each value that has none
+  Text certificate{};               // the number of the product's safety mark
 };
-// Asks for the numbers of a name and its value: "pid:vid;", with vid 0 for a value without one.
+// Asks for the numbers of a property and its value by their names: "pid:vid;". A value without a number has
+// the vid 0.
 using PropertyLookup = std::function<Text(const Text& name, const Text& value)>;
 CategoryProperties category_properties(View page, const PropertyLookup&);
 
-// The service that knows the numbers. Its address and signature are settings; without them it stays quiet.
+// The service that knows the numbers of properties. The user may set its address and signature; without them
+// it is never asked.
 PropertyLookup property_service(Item&, const Text& category);

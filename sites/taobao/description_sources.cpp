@@ -10,7 +10,8 @@
 
 namespace {
 
-// Names under which pages give a description's address. Those of one line are the same description.
+// Names under which pages give the address of a description. Names in one line stand for the same
+// description.
 const std::vector<std::vector<Text>> address_names{
     {"descriptionUrl", "pcDescUrl"}, {"descUrl", "tfsUrl", "descUrlSSL"}, {"descUrl\""}, {"data-tfs-url"}};
 
@@ -18,7 +19,7 @@ bool is_address(View value) {
   return value.starts_with("//") || begins_with(value, "http");
 }
 
-// 1688's pages for phones name a frame around the description.
+// Pages of 1688 for phones name a frame around the description. Its address holds that of the description.
 Text without_frame(const Text& address) {
   const Text framed = url_decode(piece(replace(address, "?", "&"), "&url=", "&"));
   return is_address(framed) ? framed : address;
@@ -31,7 +32,7 @@ Text address_in(View page, const std::vector<Text>& names) {
   return {};
 }
 
-// "abc123" of "//…/abc123.swf"
+// The name of a film: "abc123" for "//…/abc123.swf".
 Text film_name(View address) {
   const View name = address.substr(address.rfind('/') + 1);
   return contains(name, ".") && name.size() < address.size() ? before(name, ".") : Text{};
@@ -44,7 +45,7 @@ Text last_script(View page) {
   return scripts.empty() ? Text{} : scripts.back();
 }
 
-// Modules of the shop, which stand below its descriptions and may hold their video.
+// The shop's own modules, which stand below the descriptions of its items and may hold their video.
 Text shop_modules(Item& item) {
   const Text address = page_value(item.page, "fetchDcUrl");
   return is_address(address) ? json_unescape(item.ask(address, {"<"}, Lacking::is_fine)) : Text{};
@@ -56,7 +57,8 @@ Text modules_html(const Text& answer) {
   return rewritten(html, {{"<div" + piece(html, "<div", ">") + ">"}, {"</div>"}, {" align=\"absmiddle\""}});
 }
 
-// Of a page whose scripts add the pictures. The browser opens it with the user's login.
+// The pictures of a description whose page adds them by scripts. The browser opens this page with the user's
+// login.
 Text shown_description(Item& item, const Text& named) {
   constexpr View picture = "singleImage";
   const Text address = complete_address(item.page_address, named);
@@ -69,7 +71,8 @@ Text shown_description(Item& item, const Text& named) {
   return html;
 }
 
-// Newer pages name a page that names the shop's file.
+// The address of the file with the description. Newer pages name another page, whose address tells the file's
+// path.
 Text file_of_description(Item& item, const Text& address) {
   const Text path = url_decode(piece(replace(address, "?", "&"), "&f=", "&"));
   return "//" + item.host("description_files", "itemcdn.tmall.com") + "/desc/" + replace(path, "desc/", "") +
@@ -102,7 +105,7 @@ std::vector<DescriptionSource> description_sources(View page, View file_host) {
   };
   for (const std::vector<Text>& names : address_names) add(address_in(page, names));
   if (sources.empty()) add(last_script(page));
-  if (sources.empty()) add(address_in(page, {"detailUrl"}));  // other pages call their links so
+  if (sources.empty()) add(address_in(page, {"detailUrl"}));  // on other pages this name means another link
   if (const Text path = page_value(page, "oldDesPath"); !path.empty())
     add("//" + Text(file_host) + "/bao/uploaded/" + path);
 
@@ -126,7 +129,8 @@ Text description_in(View answer) {
   return Text(answer);
 }
 
-// Closes whatever a part left open, so that it doesn't swallow the next one: an address, a tag, a comment …
+// Closes whatever a part of the description has left open, such as an address, a tag or a comment. Otherwise
+// it would swallow the next part.
 constexpr View end_of_part =
     "<!--'\">--></script></style></title></textarea></xmp></iframe></noembed></noframes></noscript>";
 

@@ -34,7 +34,7 @@ const PageProfile item_page{
     .reloads = 3,
 };
 
-// For 弹窗模式.
+// With 弹窗模式 the user sees the page from the start.
 PageRequest shown_page(Item& item) {
   PageRequest page{item.link, item_page};
   page.profile.visible = true;
@@ -46,7 +46,8 @@ Text id_in_query(View link) {
   return id.substr(0, id.find_first_not_of(decimal_digits));
 }
 
-// Or the page's own name: 123.htm, on AliExpress also words_123.html.
+// The item's number. It stands in the link's query, or in the page's name: 123.htm, on AliExpress also
+// words_123.html.
 Text item_id(View link) {
   if (const Text id = id_in_query(link); !id.empty()) return id;
   const Text page = find_text_from_end(link, ".htm", "/");
@@ -81,7 +82,7 @@ std::vector<Video> main_videos(Item& item) {
     for (const Text& film : scripted->films) films.push_back(item_video(item, film, "_A"));
     return films;
   }
-  // Newer pages of 1688 have other items' films, too.
+  // Newer pages of 1688 also have the films of other items, so the item's own gallery comes first.
   if (const Text own = json_value(json_value(item.page, "gallery"), "videoUrl"); !own.empty())
     return {item_video(item, own, "_A")};
   Text id = piece(item.page, "\"videoId\":\"", "\"");
@@ -143,7 +144,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_pictures = nullptr;
   }
   site.description_rules.repeats_main_pictures = contains(link, ".1688.");
-  // Links that no shop knows come here, too, and pages around the items.
+  // This function also gets links that no shop knows, and links to pages that show no item.
   const bool is_item = contains_any(link, {".taobao.", ".tmall.", ".1688.", ".95095.", ".aliexpress."}) &&
                        !item_id(link).empty();
   if (is_item) {

@@ -1,5 +1,5 @@
-// Makes a data package local: a folder of pictures for each of its items, and a new package that shows them.
-// The texts of a package are UTF-8 here, whatever its file has.
+// Makes a data package local: each of its items gets a folder of pictures, and a new package shows them. The
+// texts of a package are UTF-8 here, whatever encoding its file has.
 #include <algorithm>
 
 #include "sites/common/csv_package.h"
@@ -21,13 +21,13 @@ struct Wanted {
     Text name{};
     Kind marks{};
     int number = 0;
-    std::optional<Kind> kind{};  // none: it lies beside the package
+    std::optional<Kind> kind{};  // none: the copy lies in the package's folder
     OwnFile* known = nullptr;
-    Path place{};  // empty: it isn't there
+    Path place{};  // empty: the file isn't there
   };
-  Text address{};  // "": it comes from this computer
+  Text address{};  // "": the picture comes from this computer
   Path source{};
-  std::vector<Copy> copies{};  // the item's own comes last
+  std::vector<Copy> copies{};  // the copy in the item's folder comes last
 
   const Path& file() const { return copies.back().place; }
   Text package_name() const { return to_text(copies.front().place.stem()); }
@@ -40,7 +40,7 @@ struct Span {
   View in(View text) const { return text.substr(begin, end - begin); }
 };
 
-// What a column says instead, once the picture is there.
+// A place in a column whose text changes once the picture is there.
 struct Change {
   Span span;
   std::size_t picture;
@@ -52,7 +52,7 @@ struct PackagePictures {
   Path folder{};
   std::map<Text, Text> addresses{};
 
-  // The wanted one, or a new one when that stands for another picture.
+  // The wanted name, or a new one when it stands for another picture already.
   Text name_for(const Text& wanted, const Text& address) {
     for (int number = 0;; ++number) {
       const Text hash = package_picture_name(address);
@@ -69,7 +69,7 @@ struct Row {
   CsvRecord& record;
   PackagePictures& package_pictures;
   int number;  // from 1
-  Text key{};  // which it keeps when others come in front of it
+  Text key{};  // it stays the same when other items come in front of this one
   Text title{};
   Path folder{};
   OwnFiles files{work.outcome, OwnFiles::Names::renewed};
@@ -109,7 +109,7 @@ Text noted_address(const Wanted& picture) {
   return picture.address.empty() ? file_address(picture.source) : picture.address;
 }
 
-// What an earlier run brought, or what came along with the package under this name.
+// Finds the files that an earlier run has saved, or that came along with the package.
 void find_known(Row& row, Wanted& picture) {
   OwnFiles& package = row.work.package;
   for (Wanted::Copy& copy : picture.copies) {
@@ -131,7 +131,7 @@ void keep(Row& row, const Wanted& picture, Wanted::Copy& copy, View bytes) {
   }
 }
 
-// Up to four at a time. What is there already is not fetched again.
+// Saves up to four pictures at a time. Files that are there already are not fetched again.
 void save_pictures(Row& row, std::vector<Wanted>& pictures) {
   struct Made {
     Answer answer{.status = 200};
@@ -166,7 +166,7 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
         keep(row, picture, picture.copies[k], made.copies.empty() ? Bytes{} : made.copies[k].bytes);
     work.outcome.left_undone += !made.copies.empty() && made.copies.back().left_undone;
     if (!made.copies.empty()) work.count_new_file();
-    // A page behind an address that only might have been a picture's is no failure.
+    // An address that only looked like a picture's may lead to a page. This is no failure.
     if (!made.answer.ok() && made.answer.end != Answer::End::no_media) {
       const Path place = picture.copies.back().folder / to_path(picture.copies.back().name);
       work.missed(made.answer, Lacking::holds, to_text(place.lexically_relative(row.folder.parent_path())));
@@ -207,7 +207,7 @@ void localize_description(Row& row) {
   write_page(row, Kind::description, "详情", utf8_to_gbk(html));
 }
 
-// <img>address</img>, also with the picture's size in the first tag.
+// A picture in the description for phones: <img>address</img>, where the first tag may also tell the size.
 struct MobilePicture {
   Span whole, source;
 };
@@ -245,10 +245,10 @@ void localize_mobile_description(Row& row) {
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const View told = source.in(column);
     Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
-    // A stranger's package may call a program "x.jpg.exe".
+    // A stranger's package may call a program "x.jpg.exe", so the name gets a picture's ending.
     if (const Text ending = picture_extension_from_url(name); !name.ends_with(ending)) name += ending;
     const Text address = complete_address("http://", told);
-    // Of the files on this computer a package may name pictures only, whatever a link calls them.
+    // Among the files on this computer, a package may name only pictures, whatever a link calls them.
     std::error_code error;
     const Path on_disk = address.empty() ? fs::weakly_canonical(path_told(told), error) : Path();
     if (!names_picture(address.empty() ? to_text(on_disk.extension()) : address)) continue;
@@ -264,8 +264,8 @@ void localize_mobile_description(Row& row) {
   write_page(row, Kind::mobile, "手机详情", mobile_page(column));
 }
 
-// "NAME:1:0:|address;" for a main picture, "NAME:2:0:pid:vid|address;" for a colour. Without an address the
-// picture lies in the package's folder.
+// The column has "NAME:1:0:|address;" for a main picture and "NAME:2:0:pid:vid|address;" for a colour. A
+// picture without an address lies in the package's folder.
 void localize_pictures(Row& row) {
   Bytes& column = row.text("picture");
   std::vector<Wanted> pictures;
@@ -301,7 +301,7 @@ void localize_pictures(Row& row) {
   column = changed(column, changes, pictures);
 }
 
-// Under this name the same row of the same package finds its folder again.
+// The item's folder. Its name lets the same row of the same package find it again.
 Path item_folder(Row& row, const Path& output, const Text& link) {
   const BatchRunState& batch = row.work.run.batch;
   const Settings& settings = row.work.settings();
@@ -338,7 +338,8 @@ void localize(Row& row, const Path& output, const Text& link) {
   localize_pictures(row);
 }
 
-// What the package has beside it comes along, but for links: those could lead to any file of the user.
+// Copies the files that came along with the package. Links are left out, because they could lead to any file
+// of the user.
 void copy_pictures(Work& work, const Path& from, const Path& to) {
   std::error_code error;
   if (fs::is_symlink(from, error)) return;
@@ -353,7 +354,7 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
   }
 }
 
-// A line that can't be read stays as it is, and counts as missing.
+// The items of the package. A line that can't be read stays as it is, and counts as missing.
 std::vector<std::size_t> items_of(const CsvFile& package, Work& work) {
   std::vector<std::size_t> items;
   for (std::size_t i = 3; i < package.records.size(); ++i) {

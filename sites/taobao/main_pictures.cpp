@@ -8,19 +8,19 @@
 
 namespace {
 
-// One way in which pages show their gallery.
+// A form in which pages show their gallery.
 struct Form {
-  View sign;                   // the page holds it
-  std::array<View, 3> begins;  // of the gallery: the first that the page holds
+  View sign;                   // a page of this form has this text
+  std::array<View, 3> begins;  // the gallery begins with the first of these that the page has
   View end;
-  View each;    // in front of an address
-  View mark{};  // in each address; others are icons
+  View each;    // the text in front of each address
+  View mark{};  // a part of each picture's address; icons lack it
   bool named_without_ending = false;
-  bool last_block = false;  // the last one that begins so is the gallery
+  bool last_block = false;  // of several blocks the last one is the gallery
 };
 
 constexpr std::array<View, 3> thumbnails{"J_UlThumb", "J_ThumbNav", "j-image-thumb-list"};
-constexpr View other_view = ".310x310";  // a second copy of a picture that is listed anyway
+constexpr View other_view = ".310x310";  // copies of pictures that are listed in another size, too
 
 constexpr Form forms[] = {
     {"_60x60q90.jpg", thumbnails, "</ul>", "//", "_60x60q90.jpg"},
@@ -66,7 +66,7 @@ Gallery main_gallery(View page) {
   Gallery gallery = listed_gallery(page);
   if (!gallery.pictures.empty()) return gallery;
   if (const auto item = scripted_item(page)) return {pictures_at(item->pictures)};
-  // Of AliExpress, and of 1688's newer pages.
+  // AliExpress and newer pages of 1688 name their pictures in lists of their data.
   for (const View list : {"imagePathList", "mainImage", "offerImgList"})
     for (const Text& value : json_values(page, list)) {
       auto found = pictures_at(json_items(value));

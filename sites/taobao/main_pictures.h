@@ -3,9 +3,9 @@
 #include "sites/common/site.h"
 
 struct Gallery {
-  std::vector<RemotePicture> pictures{};  // each once, in full size
-  // Data packages name a picture by its address; some pages' addresses go without their ending there.
+  std::vector<RemotePicture> pictures{};  // each picture once, in full size
+  // Data packages name a picture by its address. For some pages the address goes without its ending there.
   bool named_without_ending = false;
 };
 Gallery main_gallery(View page);
-Gallery listed_gallery(View page);  // only that of a page's HTML, as older pages have it
+Gallery listed_gallery(View page);  // only what a page's HTML shows, as older pages do

@@ -11,7 +11,7 @@ namespace {
 
 constexpr View modules_mark = "mdv-cfg='[{", what = "手机详情";
 
-// The interface stands in for it.
+// The item's page for phones. If it doesn't come, the interface has the same pictures.
 const Text& mobile_page(Item& item) {
   return item.ask("https://" + item.host("mobile_page", "detail.m.tmall.com") + "/item.htm?id=" + item.id,
                   {Text(modules_mark), "data-src=\""}, Lacking::is_fine);
@@ -23,7 +23,7 @@ std::vector<RemotePicture> pictures_in(View html) {
   return found;
 }
 
-// Some pages name a description of their own in place of modules.
+// Some pages have no modules, but name a description.
 std::vector<RemotePicture> own_description(Item& item, View page) {
   for (const View server :
        {"desc.alicdn.com", "descnew.taobao.com", "dsc.taobaocdn.com", "dscnew.taobao.com"}) {
@@ -34,7 +34,7 @@ std::vector<RemotePicture> own_description(Item& item, View page) {
   return {};
 }
 
-// The page's modules name their pictures, and where a click on them leads to.
+// The modules of a page name their pictures, and also the pages to which a click on them leads.
 std::vector<RemotePicture> module_pictures(Item& item, View page) {
   Text modules;
   for (const Text& module : entries(page, modules_mark, "]'")) modules += module;
@@ -45,7 +45,8 @@ std::vector<RemotePicture> module_pictures(Item& item, View page) {
                                       {"\"url\":\"//", "\"url\":\""}}));
 }
 
-// Made of <img>address</img> and <txt>text</txt>. A text goes with the picture below it.
+// Reads a description that is made of <img>address</img> and <txt>text</txt>. A text belongs to the picture
+// below it.
 std::vector<RemotePicture> pictures_with_texts(Item& item, View page) {
   std::vector<RemotePicture> found;
   Text text = before(page, "<img");
@@ -68,7 +69,7 @@ std::vector<RemotePicture> older_interface_pictures(Item& item) {
   return page.empty() ? pictures_in(json_value(answer, "pcDescContent")) : pictures_with_texts(item, page);
 }
 
-// Those of the gallery come in another size here.
+// Saves the main pictures once more, in the size that phones get.
 void save_gallery(Item& item, View page) {
   const Path folder = item.folder(Kind::main);
   std::vector<RemoteFile> files;

@@ -7,9 +7,9 @@
 
 namespace {
 
-const Marks decoration{"//", "\\/\\/"};  // whatever it is called, it shows pictures
+const Marks decoration{"//", "\\/\\/"};  // an answer counts when it has any address
 
-// In full size.
+// All pictures that a text names, in full size.
 std::vector<RemotePicture> pictures_of(View text) {
   std::vector<RemotePicture> found = addresses_anywhere(text);
   std::erase_if(found, [](const RemotePicture& picture) { return !names_picture(picture.url); });
@@ -17,7 +17,7 @@ std::vector<RemotePicture> pictures_of(View text) {
   return found;
 }
 
-// Each once, and none that would only be dropped as a duplicate.
+// Keeps each picture once. With the duplicate filter, pictures that the item has saved already go, too.
 void drop_known(std::vector<RemotePicture>& pictures, const Item& item) {
   std::set<Text> known;
   if (item.settings().options.filter_duplicates)
@@ -65,7 +65,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
   for (const RemotePicture& address : addresses_anywhere(item.page))
     if (contains(address.url, ".css") && sheets.insert(address.url).second)
       add(item.ask(address.url, {"url("}, Lacking::is_fine), "");
-  add(replace(item.page, "\\u002F", "/", Case::any), "S");  // as scripts may write it
+  add(replace(item.page, "\\u002F", "/", Case::any), "S");  // scripts may write "/" as "\u002F"
   for (const Text& address : shop_areas(item.page, item.link))
     add(json_unescape(item.ask(Address::own(address), decoration, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");

@@ -4,7 +4,7 @@
 
 std::vector<RemotePicture> other_pictures(Item&);
 
-// Addresses that answer what the shop put around its items.
+// The addresses of areas that the shop put around its items.
 std::vector<Text> shop_areas(View page, View link);
-// These want a form, if only an empty one.
+// The addresses of the shop's decorations. They answer only a POST request, even an empty one.
 std::vector<Text> shop_decorations(View page, View aliexpress_host);

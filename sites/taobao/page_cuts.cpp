@@ -16,12 +16,12 @@ bool is_quote(View text) {
   return text.starts_with('"') || text.starts_with('\'');
 }
 
-// Behind the name. "" when nothing is given there.
+// Reads the value behind a name; "": none is given there.
 Text given_value(View text) {
   text = without_blanks(text.substr(is_quote(text)));
   if (!text.starts_with(':') && !text.starts_with('=')) return {};
   text = without_blanks(text.substr(1));
-  // One address for each scheme: location.protocol==='http:' ? '//…' : '//…'
+  // Some scripts give one address for each scheme: location.protocol==='http:' ? '//…' : '//…'
   if (text.substr(is_quote(text)).starts_with("location.protocol"))
     text = without_blanks(text.substr(std::min(text.find('?'), text.size() - 1) + 1));
   text.remove_prefix(text.starts_with('['));

@@ -37,7 +37,7 @@ Address summary_address(const Item& item) {
          "/detailCommon.htm?auctionNumId=" + auction_number(item) + "&callback=json_tbc_rate_summary";
 }
 
-// Each request comes from another build of the browser that the server knows.
+// Each request names another build of a browser that the server knows.
 std::vector<Text> headers() {
   const Text build =
       std::to_string(random_between(232425, 999999)) + "." + std::to_string(random_between(21, 80));
@@ -46,7 +46,7 @@ std::vector<Text> headers() {
           "Cache-Control: no-cache"};
 }
 
-// The user may want no reviews that a login or a check stands in front of.
+// No gate, if the user wants to go without reviews that stand behind a login or a check.
 Gate unless_passed_over(const Item& item, Gate gate) {
   return item.settings().store.batch.passes_over_checks ? Gate{} : std::move(gate);
 }
@@ -67,7 +67,7 @@ Review review_in(View json) {
   Review review{.time = json_string(json), .sku = json_value(json, "sku"), .buyer = json_value(json, "nick")};
   if (!contents.empty()) review.content = strip_html_to_text(contents[0]);
   if (contents.size() > 1) {
-    constexpr View key = "dayAfterConfirm";  // of the later review, when both have one
+    constexpr View key = "dayAfterConfirm";  // the last place with it is the later review's
     const std::size_t at = std::min(find_last(json, "\"" + Text(key)), json.size());
     const Text days = json_value(json.substr(at), key);
     review.later = strip_html_to_text(contents[1]);
@@ -106,7 +106,7 @@ std::vector<Review> reviews_in(View answer) {
   return reviews;
 }
 
-// Back at the item he is signed in.
+// After the login this page leads back to the item. When the item shows, the user is signed in.
 PageRequest login_page(const Item& item) {
   const auto shows_item = [](View page) { return !main_gallery(page).pictures.empty(); };
   return {"https://" + item.host("login", "login.taobao.com") +
@@ -135,7 +135,8 @@ int newer_pages(Item& item) {
   return goes_on(answer) ? most_pages : 1;
 }
 
-// This list also has reviews that show nothing. Pages that hold no others are passed over.
+// The newer list also has reviews without pictures and videos. Pages that have only such reviews are passed
+// over, unless the user wants all.
 std::vector<Review> newer_page(Item& item, int page) {
   const bool all = item.settings().store.comments.所有评论;
   Text &passed = item.value("review pages passed over"), &end = item.value("last page of reviews");
@@ -143,7 +144,7 @@ std::vector<Review> newer_page(Item& item, int page) {
   while (reviews.empty() && end.empty() && item.going()) {
     const int place = page + static_cast<int>(number(passed));
     const Text& answer = ask_newer_list(item, place);
-    if (place > 1 && is_closed_way(answer)) item.lacks_for_now();  // which gave the first ones
+    if (place > 1 && is_closed_way(answer)) item.lacks_for_now();  // it gave the first pages
     if (!is_answered(answer)) break;
     const std::vector<Text> list = json_items(json_value(answer, "rateList"));
     for (const Text& json : list) {

@@ -1,5 +1,5 @@
 #pragma once
-// What buyers wrote. The server wants a person to pass a check now and then.
+// What buyers wrote. Now and then the server wants the user to pass a check.
 #include "sites/common/site.h"
 
 int review_pages(Item&);

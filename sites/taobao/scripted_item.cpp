@@ -11,19 +11,19 @@ Text price_in(View json) {
   return json_member(json_member(json, "price"), "priceText");
 }
 
-// Of the page's data, which its frame has, too.
+// The data of the item. The page's frame has data of the same name.
 Text data_of_item(View page) {
   for (Text& data : json_values(page, "res"))
     if (!json_member(data, "item").empty()) return std::move(data);
   return {};
 }
 
-// On whichever of the shop's servers.
+// The address without its server: several servers have the same picture.
 View path_of(View address) {
   return address.substr(std::min(address.find('/', address.find("//") + 2), address.size()));
 }
 
-// Either list may lack some.
+// The page lists the main pictures twice, and either list may lack some.
 std::vector<Text> gallery(View item, View head) {
   std::vector<Text> found;
   for (const View part : {item, head})
@@ -54,7 +54,7 @@ std::vector<JsonMember> combinations(View base, View details) {
   return skus;
 }
 
-// A property may stand in only one of the three lists.
+// The item's properties. Each may stand in only one of three lists.
 std::vector<JsonMember> facts_in(View all) {
   std::vector<JsonMember> facts;
   const auto add = [&](const Text& name, const Text& value) {
@@ -92,7 +92,7 @@ std::optional<ScriptedItem> read_item(View page) {
                      .restricted = json_value(all, "pcIdentityRisk") == "true" ||
                                    json_value(all, "pcResistDetail") == "true"};
   if (found.pictures.empty()) return {};
-  if (found.price.empty()) found.price = price_in(json_value(skus, "0"));  // of all together
+  if (found.price.empty()) found.price = price_in(json_value(skus, "0"));  // the price for all combinations
   for (const Text& film : json_items(json_member(head, "videos")))
     found.films.push_back(json_member(film, "url"));
   return found;
@@ -100,7 +100,7 @@ std::optional<ScriptedItem> read_item(View page) {
 
 }  // namespace
 
-// Every step of an item asks for it, and such a page is long.
+// The latest result is kept, because every step of an item asks for it, and such a page is long.
 std::optional<ScriptedItem> scripted_item(View page) {
   if (!contains(page, "__ICE_APP_CONTEXT__")) return {};
   thread_local Text latest;

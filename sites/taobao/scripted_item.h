@@ -1,5 +1,5 @@
 #pragma once
-// Newer pages of Taobao and Tmall: one script tells all of the item.
+// Newer pages of Taobao and Tmall, where one script tells everything about the item.
 #include <optional>
 
 #include "sites/taobao/csv_properties.h"
@@ -11,8 +11,8 @@ struct ScriptedItem {
   std::vector<JsonMember> skus{};   // "1627207:28341;20509:1" and its price
   std::vector<JsonMember> facts{};  // 货号, 材质 …
   Text price{}, seller{}, place{}, shop{};
-  Text description{};       // the address of its own page
-  bool restricted = false;  // who looked at many items gets no description for some hours
+  Text description{};       // the address of the description's own page
+  bool restricted = false;  // the user looked at many items, and gets no description for some hours
 };
-// Nothing of other pages, and of those that show the item in the older way, too.
+// Nullopt: it is another page, or one that shows its item in the older way, too.
 std::optional<ScriptedItem> scripted_item(View page);

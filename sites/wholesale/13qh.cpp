@@ -12,7 +12,7 @@ std::vector<RemotePicture> colours(Item& item) {
   found = pictures(item.page, {.each = "{\"pic\":\"",
                                .rewrites = {{"_400x400", "", Case::any}, {"_40x40", "", Case::any}},
                                .name = {.begin = "text\":\""}});
-  for (RemotePicture& colour : found)  // some begin with the name of their server
+  for (RemotePicture& colour : found)  // some addresses begin with their server's name
     if (!begins_with(colour.url, "http") && !colour.url.starts_with('/')) colour.url.insert(0, "//");
   return found;
 }

@@ -19,7 +19,7 @@ extern const Site download_17huo_item{
     .page = {.marker = "一起火"},
     .read_page =
         [](Item& item) {
-          item.page = replace(item.page, "\n", "");  // they part marks
+          item.page = replace(item.page, "\n", "");  // line breaks may stand inside the marks
           item.title = rewritten(piece(item.page, "一起火网提供", "一件代发，立即批发代理"),
                                  {{"/", "／"}, {"一起火"}});
           item.article_number = text_between_markers(item.page, "货号<span>", "</");

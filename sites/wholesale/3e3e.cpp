@@ -1,4 +1,4 @@
-// 3e3e: only the page tells the product's id; the video comes before the pictures, as number 0.
+// 3e3e: only the page tells the product's id. The video is saved as number 0, before the pictures.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 

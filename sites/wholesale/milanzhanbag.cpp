@@ -1,4 +1,4 @@
-// Milanzhan: the page writes its attributes in single quotes, and only it tells the item's id.
+// Milanzhan: the page writes its attributes in single quotes. The item's id stands only in the page.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
