@@ -79,7 +79,7 @@ Shot shot_of(AlbumRun& run, const Text& thumbnail) {
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
-  run.open(album, {"天堂图片_" + album.owner, std::to_string(run.place()) + "_" + name_of(album)});
+  run.open(album, {"天堂图片_" + album.owner, std::to_string(run.album_number()) + "_" + name_of(album)});
   const Text address = first_page(album.url);
   for (int number = 1; run.has_page(number); ++number) {
     const Text place = std::to_string(number);

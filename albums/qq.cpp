@@ -141,7 +141,7 @@ Text save(AlbumRun& run, const Album& album, const std::vector<Text>& photos) {
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
-  run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.place()) + "_" + name_of(album)});
+  run.open(album, {"QQ" + album.owner + "的相册", std::to_string(run.album_number()) + "_" + name_of(album)});
   Text notes;
   std::size_t start = 0;
   for (int number = 1; run.has_page(number); ++number) {

@@ -30,8 +30,8 @@ void list_albums(AlbumRun& run) {
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
-  run.open(album,
-           {"新浪爱拍 " + album.owner + " 的相册", std::to_string(run.place()) + "_" + name_of(album)});
+  run.open(album, {"新浪爱拍 " + album.owner + " 的相册",
+                   std::to_string(run.album_number()) + "_" + name_of(album)});
   const Text pictures =
       "http://" + site_of(run) + "/api/album/images/" + album.url + "?format=json&type=1&page=";
   for (int number = 1; run.has_page(number); ++number) {

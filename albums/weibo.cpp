@@ -75,7 +75,7 @@ Text save_photos(AlbumRun& run, const Album& wall, const Text& question) {
 }
 
 void fetch_wall(AlbumRun& run, Album& wall) {
-  if (run.place() > 1) run.wait(std::chrono::seconds(1));
+  if (run.album_number() > 1) run.wait(std::chrono::seconds(1));
   const Text user = id_in_link(wall.url, "/u/");
   const Text owner = json_value(ask(run, wall, "info?uid=" + user, "\"screen_name\""), "screen_name");
   if (!owner.empty()) wall.title = owner;

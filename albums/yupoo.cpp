@@ -166,7 +166,8 @@ void fetch_album(AlbumRun& run, Album& album) {
     album.title = decode_entities(text_between_markers(page, "gallerytitle\">", "</"));
     run.change_row(album, "title", album.title);
   }
-  const Text name = (run.ticked("number_folders") ? std::to_string(run.place()) + "_" : "") + name_of(album);
+  const Text name =
+      (run.ticked("number_folders") ? std::to_string(run.album_number()) + "_" : "") + name_of(album);
   run.open(album, {run.dated_folder(album.owner), name});
   const Text description = decode_entities(piece(page, "description\" content=\"", "\""));
   run.write_text(album, to_text(run.folder().filename()) + ".txt",

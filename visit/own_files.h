@@ -13,14 +13,15 @@
 
 // What is noted of a file.
 struct OwnFile {
-  std::optional<PictureKind> kind{};  // none: no picture of an item's lists
-  Text url{};                         // of a text that the program made: its name
-  Text came{};                        // digest of the bytes as they came, where copies are looked for
-  Text made{};                        // what marks and width it was given; "": none
-  int width = 0, height = 0;          // 0: not measured
-  Path file{};                        // empty: it was left out, for its size or as a copy
-  Text written{};                     // digest of the file
-  bool found = false;                 // this run has it
+  std::optional<PictureKind> kind{};  // only of an item's pictures
+  Text url{};                         // where it came from; of a text that the program made its name
+  // The digest of the bytes as they came. With it, a file that came from another address is known again.
+  Text came{};
+  Text made{};                // which marks and width it was given; "": none
+  int width = 0, height = 0;  // 0: not measured
+  Path file{};                // empty: it was left out, for its size or as a copy
+  Text written{};             // the digest of the file
+  bool found = false;         // this run has matched or written it
 };
 
 class OwnFiles {
@@ -32,10 +33,11 @@ class OwnFiles {
   OwnFiles(Outcome&, Names);
   void open(const Path& notes, const Path& folder);
 
-  // What this address brought, if its file is still as it was written. Each file is found once in a run: a
-  // picture that is listed twice has two. The pointer stays valid until another folder is opened.
+  // What an address brought, if its file is still as it was written. A picture that is listed twice has two
+  // files, so each is found once in a run, unless `also_found` is asked for. The pointer stays valid until
+  // another folder is opened.
   OwnFile* find(Kind, View url, bool also_found = false);
-  // One that came with the same bytes from another address.
+  // A file that came with these bytes, from whatever address.
   OwnFile* find_copy(Kind, View came, bool also_found = false);
   OwnFile* at(const Path& place);  // the program's own file that lies there
 
@@ -48,18 +50,21 @@ class OwnFiles {
     Path file{};          // empty: it could not be written, and the outcome counts it as failed
     bool is_new = false;  // false: an earlier run wrote the same
   };
-  // Under the wanted name, or with "_2" behind it where that is taken: by the user or by another file of this
-  // run. It replaces what the same address brought earlier: `known`, where the caller has found it already.
+  // Saves a file under the wanted name, or with "_2" behind it where the user or another file of this run has
+  // that name. What the same address brought earlier is replaced: `known`, if the caller has found it
+  // already.
   Saved save(const Path& wanted, OwnFile, const Content&, OwnFile* known = nullptr);
-  bool rename(OwnFile&, const Path& wanted);  // what needs no other bytes; false: it is counted as failed
-  bool note(OwnFile);                         // what has no file. false: it can't be written down
+  // Gives a known file that needs no other bytes its present name. False: it failed, which the outcome
+  // counts.
+  bool rename(OwnFile&, const Path& wanted);
+  bool note(OwnFile);  // remembers what has no file; false: there is no room for the note
 
-  bool still_hold(View text) const;  // all files that a text names are where they were
-  // Earlier runs knew as many pictures of a kind, and the user hasn't moved them away.
+  bool still_hold(View text) const;  // whether all files that a text names are where they were
+  // Whether earlier runs knew as many pictures of a kind, and the user hasn't moved them away.
   bool had_no_fewer(PictureKind, std::size_t listed) const;
 
  private:
-  // With the digest of what lies there; of what was left out its address.
+  // A path with the digest of what lies there. What was left out has no path, but its address.
   using Place = std::pair<Path, Text>;
   static Place place_of(const OwnFile&);
   void enter(OwnFile);
@@ -76,10 +81,10 @@ class OwnFiles {
   const Names names_;
   Path notes_{}, folder_{};
   std::deque<OwnFile> files_{};
-  std::size_t earlier_ = 0;                     // of them: notes of other runs
-  std::map<Place, OwnFile*> by_place_{};        // null: it has left in this run
-  std::multimap<Text, OwnFile*> by_address_{};  // one file may have come from several
-  // The names that this run has given, as Windows compares them, each with the latest number behind it.
+  std::size_t earlier_ = 0;                     // so many of files_ were noted by earlier runs
+  std::map<Place, OwnFile*> by_place_{};        // null: the file has left that place in this run
+  std::multimap<Text, OwnFile*> by_address_{};  // one file may have come from several addresses
+  // The names that this run has given, as Windows compares them, and the latest number that each got.
   std::unordered_map<Bytes, int> given_{};
 };
 

@@ -140,7 +140,7 @@ class AlbumRun : public Visit {
   bool read_to_its_end() const { return flaw_.empty() && all_gone_ == false && !stop_asked(); }
   void lacks_something(View why);             // The album or list is incomplete, though no file has failed.
   void remark(View text) { remark_ = text; }  // A text for the end of the last status line.
-  int place() const { return place_; }        // The album's place in this run, from 1.
+  int album_number() const { return album_number_; }  // The album's number in this run, from 1.
   // Adds a row to a table below the save folder. The rows of earlier runs stay in it.
   void add_to_table(const Path& file, View head, View row);
 
@@ -175,7 +175,7 @@ class AlbumRun : public Visit {
   const Text day_ = time_stamp("%Y-%m-%d");
   Text dated_name_;
   BatchTables tables_;
-  int rows_, place_ = 0, albums_ = 0;
+  int rows_, album_number_ = 0, albums_ = 0;
   // The names of unfinished albums, by what is wrong with them.
   std::map<Text, std::vector<Text>> unfinished_;
   bool found_any_ = false;

@@ -59,7 +59,7 @@ Outcome AlbumRun::download() {
 }
 
 void AlbumRun::pages_done(int done, int all) {
-  job_.host.overall(percent((place_ - 1) * all + done, albums_ * all));
+  job_.host.overall(percent((album_number_ - 1) * all + done, albums_ * all));
 }
 
 // The link by which the folder book finds the album's folder again.
@@ -72,7 +72,7 @@ Text AlbumRun::link_of(const Album& album) const {
 }
 
 void AlbumRun::begin(const Album& album) {
-  begin_step("正在下载第 " + std::to_string(++place_) + " 个，共 " + std::to_string(albums_) + " 个");
+  begin_step("正在下载第 " + std::to_string(++album_number_) + " 个，共 " + std::to_string(albums_) + " 个");
   page_address = album.url;
   folder_.clear();
   flaw_.clear();

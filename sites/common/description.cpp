@@ -9,26 +9,26 @@ namespace {
 using Pages = DescriptionRules::Pages;
 
 struct Reference {
-  ShownPicture place;
-  Text url;  // whole
+  ShownPicture shown;
+  Text url;  // completed
   SavedPicture saved{};
 };
 
-// As the saved pages show it.
-Text shown(View text, const DescriptionRules& rules) {
+// A piece of the description as the saved pages have it.
+Text as_saved(View text, const DescriptionRules& rules) {
   const Text whole = rewritten(Text(text), {{"\"//", "\"http://"}, {"'//", "'http://"}});
   return rules.own_schemes ? whole : replace(whole, "https://", "http://");
 }
 
 std::vector<Reference> pictures_in(View html, const Work& work) {
   std::vector<Reference> found;
-  for (ShownPicture& place : shown_pictures(html, work.site.placeholders)) {
-    Text address = place.address;
+  for (ShownPicture& shown : shown_pictures(html, work.site.placeholders)) {
+    Text address = shown.address;
     for (const Text& mark : work.site.description_rules.cut_at) address = before(address, mark);
     const Text url = media_address(work.description_address, address);
     const bool is_picture =
         !url.empty() && !names_other_file(url) && !is_placeholder(url, work.site.placeholders);
-    if (is_picture) found.push_back({std::move(place), url});
+    if (is_picture) found.push_back({std::move(shown), url});
   }
   return found;
 }
@@ -36,20 +36,20 @@ std::vector<Reference> pictures_in(View html, const Work& work) {
 void save_pictures(Work& work, std::vector<Reference>& references) {
   const bool each_once = work.site.description_rules.each_once;
   std::vector<RemotePicture> pictures;
-  std::vector<std::pair<Reference*, std::size_t>> wanted;  // with its place among the pictures
+  std::vector<std::pair<Reference*, std::size_t>> wanted;  // each with the index of its picture
   std::map<Text, std::size_t> known;
   for (Reference& reference : references) {
     if (is_unwanted(work.settings(), reference.url)) continue;
-    const auto [place, is_new] = known.emplace(http_form(reference.url), pictures.size());
-    wanted.emplace_back(&reference, each_once ? place->second : pictures.size());
+    const auto [first, is_new] = known.emplace(http_form(reference.url), pictures.size());
+    wanted.emplace_back(&reference, each_once ? first->second : pictures.size());
     if (wanted.back().second == pictures.size()) pictures.push_back({reference.url});
   }
   std::vector<SavedPicture> saved = work.save_pictures(Kind::description, pictures);
   saved.resize(pictures.size());  // a stop request leaves the rest remote
-  for (const auto& [reference, place] : wanted) reference->saved = saved[place];
+  for (const auto& [reference, index] : wanted) reference->saved = saved[index];
 }
 
-// What stands in the place of each picture.
+// Gives the address that a saved page shows for a picture.
 using AddressOf = std::function<Text(const Reference&)>;
 
 Text list_of(const std::vector<Reference>& references, const AddressOf& address_of) {
@@ -63,12 +63,12 @@ Text page_of(View html, const std::vector<Reference>& references, const Descript
   Text page;
   std::size_t done = 0;
   for (const Reference& reference : references) {
-    const ShownPicture& place = reference.place;
-    page += shown(html.substr(done, place.begin - done), rules) + shown(place.front, rules) +
-            address_of(reference) + shown(place.back, rules);
-    done = place.end;
+    const ShownPicture& shown = reference.shown;
+    page += as_saved(html.substr(done, shown.begin - done), rules) + as_saved(shown.front, rules) +
+            address_of(reference) + as_saved(shown.back, rules);
+    done = shown.end;
   }
-  return page + shown(html.substr(done), rules);
+  return page + as_saved(html.substr(done), rules);
 }
 
 void write_page(Work& work, View name, View html) {

@@ -29,7 +29,7 @@ bool show_page(Work& work) {
 }
 
 // A login or a check came in place of the page. Who passes it has done so for the links that follow, too.
-// True when he closed the window: he may have passed all the same.
+// True when he closed the window. He may have passed all the same, so the page is asked for once more.
 bool show_wall(Work& work) {
   work.not_found = behind_wall;
   if (!work.kept_out()) return !show_page(work) && work.kept_out();
@@ -139,18 +139,18 @@ void save_kind(Work& work, const KindStep& step) {
   if (!step.videos && !step.pictures && !describe) return;
   const bool of_article = work.site.article && (step.kind == Kind::main || describe);
   const bool wanted = of_article || work.run.host.settings().options.*step.wanted;
-  // The usual kinds are named even where they are left out.
+  // The status line names the usual kinds even where the user leaves them out.
   const bool usual = step.kind == Kind::main || step.kind == Kind::sku || step.kind == Kind::description;
   if (wanted || usual) work.begin_step(step.status);
   if (!wanted || !work.going()) return;
-  work.folder(step.kind);  // there even when nothing comes
+  work.folder(step.kind);  // makes the folder, which stays when nothing comes
   save_videos(work, step);
   if (describe) save_description(work);
   if (!step.pictures) return;
   const auto [list, whole] = listed(work, step);
   if (work.leaves_as_it_was(step.kind, list.size(), whole)) return;
   const std::vector<SavedPicture> saved = work.save_pictures(step.kind, list);
-  // A product without any isn't whole, also where all are gone.
+  // A product without main pictures isn't whole, even where its server says that all of them are gone.
   if (step.kind == Kind::main && std::ranges::all_of(saved, &Path::empty, &SavedPicture::file))
     work.outcome.try_again = true;
   if (step.kind == Kind::sku && work.site.colour_gallery) save_galleries(work, list);
@@ -229,7 +229,7 @@ Text last_word(const Work& work) {
   return gaps + work.last_remark;
 }
 
-// The user may have moved the folder away: what came later lies in a new one.
+// When the user moves the folder away during a run, what comes later lies in a new folder.
 void look_for_lost_files(Work& work) {
   const auto lost = std::ranges::count_if(work.saved, [](const SavedPicture& picture) {
     return !picture.file.empty() && !file_exists(picture.file);

@@ -11,7 +11,7 @@ struct KindFolder {
   Kind kind;
   Text FolderNamingSettings::*title;
   View usual_title;
-  bool always = false;  // also where the main kinds share the item's folder
+  bool always = false;  // has a folder of its own even where the user sorts nothing into folders
 };
 constexpr KindFolder kind_folders[] = {
     {Kind::main, &FolderNamingSettings::主图标题, "主图"},
@@ -39,7 +39,7 @@ Text folder_name(Work& work, const NameValues& values) {
   return build_item_folder_name(store.naming, options.show_title, values);
 }
 
-// Files that bear it in place of an id keep their names.
+// An item without an id has the date in its files' names. Later runs keep the first one.
 void keep_date(Work& work) {
   if (!work.names.id.empty()) return;
   const OwnFile* noted = work.files.find({}, "date");

@@ -8,8 +8,8 @@
 namespace {
 
 bool is_front_page(View address) {
-  const Text place = piece(address, "//", "?");
-  return place.find('/') >= place.size() - 1;
+  const Text host_and_path = piece(address, "//", "?");
+  return host_and_path.find('/') >= host_and_path.size() - 1;
 }
 
 // In place of what is gone for good many sites show their front page.

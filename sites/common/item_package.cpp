@@ -28,7 +28,7 @@ Text mobile_description(Item& item) {
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
 }
 
-// A picture of the item that was marked like those of a package.
+// A main or colour picture that the item has already, with the marks that pictures of packages get.
 const SavedPicture* saved_alike(Work& work, const Text& address, const Text& made) {
   for (const SavedPicture& picture : work.saved) {
     const bool shows_goods = picture.kind == Kind::main || picture.kind == Kind::sku;
@@ -55,8 +55,8 @@ void list_pictures(PackageRow& row, const std::vector<PackagePicture>& pictures)
   int main = 0, colours = 0;
   for (const PackagePicture& picture : pictures) {
     if (picture.name.empty()) continue;
-    const Text place = picture.colour.empty() ? ":1:" + std::to_string(main) + ":" : ":2:0:" + picture.colour;
-    row["picture"].text += picture.name + place + "|;";
+    const Text kind = picture.colour.empty() ? ":1:" + std::to_string(main) + ":" : ":2:0:" + picture.colour;
+    row["picture"].text += picture.name + kind + "|;";
     ++(picture.colour.empty() ? main : colours);
   }
   for (int i = 0; i < main + colours; ++i) row["picture_status"].text += colours > 0 ? "2;" : "1;";
@@ -120,7 +120,7 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
     if (!earlier || earlier->made != made) missing.push_back(picture);
   }
 
-  std::set<Text> told;  // that they didn't come; a shop may have several servers for the same picture
+  std::set<Text> told;  // names of pictures that failed: several servers of a shop may hold the same one
   for (const SavedPicture& picture : work.saved)
     if (picture.file.empty()) told.emplace(last_part(picture.url));
   work_ahead(
@@ -136,7 +136,7 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
         const Path wanted = folder / (name + ".tbi");
         OwnFile* known = work.package.find(Kind::main, url, true);
         OwnFile* there = known ? nullptr : work.package.at(wanted);
-        if (there && there->written == md5(answer.body)) known = there;  // from another server
+        if (there && there->written == md5(answer.body)) known = there;  // it came from another server
         const OwnFile picture{.kind = Kind::main, .url = url, .made = made};
         const Path file = work.package.save(wanted, picture, {.bytes = answer.body}, known).file;
         if (!file.empty()) names[url] = to_text(file.stem());

@@ -8,7 +8,7 @@ namespace {
 
 constexpr View line = "\r\n", gap = "\r\n\r\n";
 
-// In the short record colours go by their names.
+// Lists the pictures of one kind. `whole`: false for the short record, in which colours go by their names.
 Text block_of(const Work& work, Kind kind, View title, bool whole) {
   Text text = Text(whole ? gap : line).append(title).append(whole ? line : gap);
   for (const SavedPicture& picture : work.saved) {
@@ -23,7 +23,7 @@ Text block_of(const Work& work, Kind kind, View title, bool whole) {
   return text;
 }
 
-// Newest first, each with a bar behind it.
+// The pictures' addresses for the table, the latest first, each with a bar behind it.
 Text address_field(const std::vector<SavedPicture>& saved, Kind kind) {
   Text field;
   for (auto picture = saved.rbegin(); picture != saved.rend(); ++picture) {

@@ -5,7 +5,7 @@
 
 namespace {
 
-// As the shop called it.
+// The name that the shop's server has for a picture.
 Text own_name(const RemotePicture& picture) {
   return before(last_part(picture.url), picture_extension_from_url(picture.url));
 }
@@ -16,10 +16,10 @@ Text letters(int rank) {
   return rank < 26 ? last : letters(rank / 26 - 1) + last;
 }
 
-Text colour_name(const Work& work, const RemotePicture& picture, int place) {
+Text colour_name(const Work& work, const RemotePicture& picture, int its_number) {
   using Number = SkuRules::Number;
   const FolderNamingSettings& naming = work.settings().store.naming;
-  const Text name = title_to_file_name(picture.name), number = std::to_string(place);
+  const Text name = title_to_file_name(picture.name), number = std::to_string(its_number);
   if (name.find_first_not_of(". ") == Text::npos) return number;
   if (work.site.sku.number == Number::none || naming.colours_without_number) return name;
   const bool behind = work.site.sku.number == Number::by_side && naming.number_side != "a";
@@ -87,13 +87,13 @@ Text shop_name(const Work& work, const RemotePicture& picture, Kind kind, int nu
   return own_name(picture);
 }
 
-// Where all kinds lie in one folder, each name tells its kind.
+// Where pictures of all kinds lie in one folder, their names tell the kind.
 Text with_kind(const Work& work, const Text& name, Kind kind) {
   const Text title = kind_title(work.settings(), kind);
   return work.settings().store.naming.kinds_together && !contains(name, title) ? title + "_" + name : name;
 }
 
-// Of a description, where the user wants nothing but numbers.
+// The name of a description's picture where the user wants nothing but numbers.
 Text plain_name(const Work& work, int number) {
   const FolderNamingSettings& naming = work.settings().store.naming;
   const Text name = std::to_string(number) + work.name_suffix;

@@ -15,7 +15,7 @@ Text in_brackets(const Text& text) {
 constexpr std::size_t least_picture = 2000;  // bytes; smaller ones are no pictures of buyers
 
 struct ReviewFile {
-  Text address, name;  // name: without the ending that keeps it apart from those of other runs
+  Text address, name;  // name: without the digits of the clock that name_of() puts behind it
   bool video = false;
 };
 
@@ -34,8 +34,8 @@ class ReviewStep {
       all_came_ &= answered;
       unanswered = answered ? 0 : unanswered + 1;
       empty = answered && reviews.empty() ? empty + 1 : 0;
-      // Where the first page is refused or gone, or the user doesn't help, so are the others. Some sites show
-      // their last one again.
+      // Where the first page is refused or gone, or the user doesn't help, the later pages won't come,
+      // either. Some sites show their last page again.
       const bool hopeless = page == first || work_.kept_out();
       if (unanswered == (hopeless ? 1 : 2) || empty == rules_.empty_pages) break;
       if (!reviews.empty() && reviews == latest) break;
@@ -71,7 +71,7 @@ class ReviewStep {
     save_files(files);
   }
 
-  // Of a busy shop some pages may be missing, which an earlier run had.
+  // When pages are missing, the text of an earlier run stays where it says more.
   void write(const Text& name, const Text& text) {
     OwnFile* earlier = work_.files.find({}, name);
     std::error_code missing;
@@ -127,7 +127,7 @@ class ReviewStep {
     for (int index = 0; const Text& url : review.videos) add(url, ++index, true);
   }
 
-  // The clock's digits keep the files of several runs apart.
+  // Reviews change their numbers, so the clock's digits keep the files of several runs apart.
   Text name_of(const ReviewFile& file) const {
     const Text clock = std::to_string(current_time_millis());
     const Text ending = file.video ? rules_.video_mark + video_extension_from_url(file.address)
