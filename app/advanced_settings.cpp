@@ -10,12 +10,12 @@
 namespace {
 constexpr std::size_t longest_affix = 12;  // bytes: six Chinese characters
 
-// What folders are called while the user has chosen no part.
+// What folders are called while the user has put together no title of his own.
 QString title_or_usual(const QString& chosen) {
   return chosen.isEmpty() ? QStringLiteral("商品ID或日期_Kolvane_商品标题") : chosen;
 }
 
-// Ticked or not, a number, a text.
+// The value of a control: whether it is ticked, a number or a text.
 QVariant value_of(const QWidget* control) {
   return control->metaObject()->userProperty().read(control);
 }
@@ -228,10 +228,10 @@ bool AdvancedSettings::changed(const QWidget* control) const {
   const auto differs = [this](const QWidget* one) { return value_of(one) != shown_.at(one); };
   if (!qobject_cast<const QRadioButton*>(control)) return differs(control);
   const auto group = control->parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly);
-  return std::ranges::any_of(group, differs);  // of choices that exclude each other, none changes alone
+  return std::ranges::any_of(group, differs);  // Of choices that exclude each other, none changes alone.
 }
 
-// Only what was changed here: the rest stays as it is in force.
+// Saves only what the user changed in this window: other settings may have changed since it opened.
 void AdvancedSettings::save() {
   for (const auto& [box, on] : boxes())
     if (changed(box)) *on = box->isChecked();

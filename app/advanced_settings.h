@@ -1,5 +1,6 @@
 #pragma once
-// Names, records, limits and modes. Changes the store only when saved, and tells so by accepted().
+// The window 高级设置: names, records, limits and modes. It changes the settings only when the user saves,
+// and then emits accepted().
 #include <QDialog>
 #include <map>
 #include <memory>
@@ -51,6 +52,7 @@ class AdvancedSettings : public QDialog {
 
   SettingsStore& store_;
   std::unique_ptr<Ui::AdvancedSettingsForm> form_;
-  QString template_, shown_template_;         // the folder title as it is being put together
-  std::map<const QWidget*, QVariant> shown_;  // what the controls held when the window opened
+  // The folder's title as the user puts it together, and as it was at first.
+  QString template_, shown_template_;
+  std::map<const QWidget*, QVariant> shown_;  // What the controls held when the window opened.
 };

@@ -1,5 +1,5 @@
 #pragma once
-// What to do when a security program takes Kolvane for a danger.
+// Tells the user what to do when a security program takes Kolvane for a danger.
 #include <QDialog>
 #include <memory>
 #include <thread>
@@ -16,7 +16,7 @@ class AntivirusNotice : public QDialog {
  public:
   AntivirusNotice(QWidget* parent, Http&, Desktop&, Preferences&, const Path& data_folder);
   ~AntivirusNotice() override;
-  void reject() override;  // not while the installer is on its way
+  void reject() override;  // Does nothing while the installer is being downloaded.
 
  private:
   void show_pages();

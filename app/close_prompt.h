@@ -1,5 +1,5 @@
 #pragma once
-// Asks what closing the main window means: wait for the batch, or quit at once.
+// Asks what closing the main window means: to wait for the batch, or to quit at once.
 #include <QDialog>
 #include <memory>
 

@@ -20,7 +20,7 @@
 #include "toolkit/text.h"
 
 namespace {
-// Accounts are kept in the section of their shop; passwords never.
+// The built-in browser keeps account names in the section of their shop, but never passwords.
 PageService::Options browser_options(Preferences& preferences) {
   const double minutes =
       std::clamp(number(preferences.file.read("Kolvane", "网页等待分钟", "10")), 1.0, 1440.0);
@@ -76,7 +76,7 @@ int main(int argc, char** argv) {
   };
   MainWindow window({*http, pages, desktop, preferences, data_folder(), show_browser});
   on_end_asked(&window, [&window] { window.end(); });
-  QDir::setCurrent(QDir::homePath());  // where dialogs begin
+  QDir::setCurrent(QDir::homePath());  // File dialogs begin there.
   shown = &window;
   window.show();
   const int result = QApplication::exec();
@@ -86,6 +86,6 @@ int main(int argc, char** argv) {
     instance.release();
     QProcess::startDetached(path_to_qstring(window.next_program()), {});
   }
-  if (!ended) std::_Exit(result);  // a worker that hangs must not keep the program alive
+  if (!ended) std::_Exit(result);  // A worker that hangs must not keep the program alive.
   return result;
 }

@@ -20,12 +20,13 @@
 namespace {
 constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
 
-// Programs that open archives run what is inside from a folder like "Rar$EX01", and delete it afterwards.
+// Whether the program was started inside an archive: archive programs then run it from a folder like
+// "Rar$EX01", and delete that afterwards.
 bool runs_in_archive() {
   return QDir::currentPath().contains(u'$');
 }
 
-// Where pictures go until the user says otherwise.
+// The folder where pictures are saved until the user chooses another one.
 Path first_save_folder() {
   return path_from_qstring(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
 }
@@ -57,10 +58,10 @@ MainWindow::MainWindow(const Program& program)
 
 MainWindow::~MainWindow() {
   delete stitch_window_;
-  qDeleteAll(findChildren<AlbumWindow*>());  // they work with what goes now
+  qDeleteAll(findChildren<AlbumWindow*>());  // They use members of this window, which go next.
 }
 
-// The table of the options: which box shows which field. Keys and defaults stand with the fields.
+// Which box shows which option. The options' keys and defaults stand where they are declared.
 std::vector<std::pair<QAbstractButton*, bool*>> MainWindow::option_boxes() {
   Options& options = preferences_.options;
   return {{form_->选择框1, &options.main_pictures},
@@ -94,7 +95,8 @@ void MainWindow::restore() {
   if (runs_in_archive()) post([this] { message("请解压后再使用本软件，否则软件容易出错哦！"); });
 }
 
-// The controls say nothing meanwhile: each of them would store what the others don't show yet.
+// The controls send no signals meanwhile: each would store the old state of the controls that don't show
+// their option yet.
 void MainWindow::show_options() {
   std::vector<QSignalBlocker> quiet;
   for (QWidget* control : findChildren<QWidget*>()) quiet.emplace_back(control);
@@ -114,14 +116,16 @@ void MainWindow::show_options() {
   show_pause();
 }
 
-// On a thread of its own: a network drive may take its time.
+// Looks for the save folder on a thread of its own, since a network drive may take its time.
 void MainWindow::look_for_save_folder() {
-  if (preferences_.options.save_folder == first_save_folder()) return;  // made when it is missing
+  // This folder is made when it is missing.
+  if (preferences_.options.save_folder == first_save_folder()) return;
   disk_reader_.start([this, folder = preferences_.options.save_folder] {
     std::error_code ignored;
     if (std::filesystem::is_directory(folder, ignored)) return;
     post([this, folder] {
-      if (preferences_.options.save_folder != folder) return;  // the user has chosen another one meanwhile
+      // The user has chosen another folder meanwhile.
+      if (preferences_.options.save_folder != folder) return;
       form_->编辑框2->setText(path_to_qstring(first_save_folder()));
       preferences_.absent_folder = folder;
       remark(absence());
@@ -129,7 +133,8 @@ void MainWindow::look_for_save_folder() {
   });
 }
 
-// Where the options have no room side by side, they scroll, and the start button stands with the links.
+// Where there is no room for the options side by side, they scroll, and the start button stands beside the
+// links.
 void MainWindow::arrange() {
   if (!small_) all_options_ = form_->options->minimumSizeHint();
   const QSize room = form_->options_area->maximumViewportSize();
@@ -147,7 +152,7 @@ void MainWindow::arrange() {
     form_->list_row->insertWidget(2, form_->按钮2);
   else
     form_->start_row->insertWidget(0, form_->按钮2, 3);
-  form_->按钮2->show();  // it left its parent
+  form_->按钮2->show();  // A control that gets another parent is hidden.
 }
 
 void MainWindow::restore_size() {
@@ -210,7 +215,8 @@ void MainWindow::box_toggled(QAbstractButton* box) {
         [this] { open_advanced_settings(); });
 }
 
-// Options that make no sense without each other. At the start most boxes stand as they were stored.
+// Ticks and unticks options that make no sense without each other. At the start most boxes stay as they were
+// stored.
 void MainWindow::couple(const QAbstractButton* changed) {
   Ui::MainForm& form = *form_;
   const auto on = [](const QAbstractButton* box) { return box->isChecked(); };
@@ -218,7 +224,7 @@ void MainWindow::couple(const QAbstractButton* changed) {
   if (turned(form.选择框3, true) || turned(form.选择框4, true)) form.选择框5->setChecked(true);
   if (turned(form.选择框7, true)) form.选择框2->setChecked(true);
   if (turned(form.选择框5, false)) form.选择框4->setChecked(false);
-  if (!on(form.选择框5)) form.选择框3->setChecked(false);  // a package holds the description
+  if (!on(form.选择框5)) form.选择框3->setChecked(false);  // A data package needs the description.
   if (turned(form.选择框2, false)) form.选择框3->setChecked(false), form.选择框7->setChecked(false);
   const bool has_videos = on(form.选择框1) || on(form.选择框5) || on(form.选择框12) || on(form.选择框13);
   if (turned(form.选择框18, true) && !has_videos) form.选择框18->setChecked(false);
@@ -267,10 +273,12 @@ Text MainWindow::absence() const {
 void MainWindow::connect_list() {
   LinkBox* box = form_->编辑框4;
   setAcceptDrops(true);
-  for (QLineEdit* field : findChildren<QLineEdit*>()) field->setAcceptDrops(false);  // links go to the list
+  // Dropped links go to the list.
+  for (QLineEdit* field : findChildren<QLineEdit*>()) field->setAcceptDrops(false);
   list_timer_.setSingleShot(true);
   connect(&list_timer_, &QTimer::timeout, this, &MainWindow::save_list);
-  // Not started anew at each change: a quick batch changes the list all the time.
+  // The timer isn't started anew at each change: a quick batch changes the list all the time, so the list
+  // would never be saved.
   connect(box, &LinkBox::textChanged, this, [this] {
     if (!list_timer_.isActive()) list_timer_.start(list_pause);
   });
@@ -278,7 +286,7 @@ void MainWindow::connect_list() {
   connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
   connect(form_->按钮12, &QPushButton::clicked, this, [box] {
     box->set_list({});
-    box->setFocus();  // where Ctrl+Z brings the links back
+    box->setFocus();  // Here Ctrl+Z brings the links back.
   });
   connect(form_->选择框19, &QAbstractButton::toggled, this, &MainWindow::take_copied_links);
   connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &MainWindow::take_copied_links);
@@ -307,12 +315,13 @@ void MainWindow::empty_list_asked() {
 }
 
 void MainWindow::take_copied_links() {
-  // What was cut from the list stays away; links from the built-in browser are welcome.
+  // What the user has just cut from the list doesn't come back. Links that he copies in the built-in browser
+  // do come.
   const bool own = QGuiApplication::clipboard()->ownsClipboard() && isActiveWindow();
   if (form_->选择框19->isChecked() && !own) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
 }
 
-// On a thread of its own: the disk may be slow, and the user types on.
+// Saves the list on a thread of its own: the disk may be slow, and the user types on.
 void MainWindow::save_list() {
   list_timer_.stop();
   list_writer_.start([this, list = form_->编辑框4->toPlainText()] {
@@ -325,13 +334,13 @@ void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
   if (state == BatchState::running) {
     remarks_.clear();
-    if (repeated_ > 0) remark(repeats());  // whoever starts the batch leaves the list at the same moment
+    if (repeated_ > 0) remark(repeats());  // Starting the batch also tidies the list, at the same moment.
     repeated_ = 0;
     show_status();
     mark_lines({});
   }
   QWidget* const focused = focusWidget();
-  // The keyboard goes with the work: to the button while a batch runs, then back to the list.
+  // The keyboard's focus goes to the stop button while a batch runs, then back to the list.
   const bool follows = focused == this || focused == form_->编辑框4 || focused == form_->按钮2;
   if (follows) setFocus();
   for (QWidget* control :
@@ -386,7 +395,7 @@ void MainWindow::list(const Text& list) {
   form_->编辑框4->set_list(list);
 }
 
-// Noted by itself: the whole list would be written anew for each link.
+// Only the removed line is noted on the disk: else the whole list would be written anew for each link.
 void MainWindow::remove_line(const Text& link) {
   const QSignalBlocker no_change_of_the_user(form_->编辑框4);
   const Text line = form_->编辑框4->remove_link(link);
@@ -451,7 +460,7 @@ void MainWindow::quit() {
       QStringLiteral("网址列表无法保存，现在关闭会丢失新加的链接！请先清理磁盘，或者把链接复制到别处。\n\n仍"
                      "然要关闭吗？"),
       [this] { end(); });
-  question->setDefaultButton(QMessageBox::No);  // Enter loses nothing
+  question->setDefaultButton(QMessageBox::No);  // Enter then loses nothing.
 }
 
 void MainWindow::end() {
@@ -466,8 +475,7 @@ void MainWindow::end() {
 }
 
 bool MainWindow::finish() {
-  const bool ended =
-      batch_.finish(patience) && disk_reader_.waitForDone(static_cast<int>(patience.count()));
+  const bool ended = batch_.finish(patience) && disk_reader_.waitForDone(static_cast<int>(patience.count()));
   save_list();
   list_writer_.waitForDone();
   return ended;
@@ -476,7 +484,7 @@ bool MainWindow::finish() {
 void MainWindow::show_up() {
   setWindowState(windowState() & ~Qt::WindowMinimized);
   if (isHidden() && place_)
-    windowHandle()->setPosition(*place_);  // a window that was hidden would be placed anew
+    windowHandle()->setPosition(*place_);  // The desktop would give a hidden window a new place.
   show();
   raise();
   activateWindow();

@@ -1,5 +1,5 @@
 #pragma once
-// The seller's desk: the link list, what to fetch, and the button that starts it.
+// The main window: the link list, what to save of each item, and the button that starts the batch.
 #include <QMainWindow>
 #include <QPointer>
 #include <QSystemTrayIcon>
@@ -23,13 +23,13 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
  public:
   explicit MainWindow(const Program&);
   ~MainWindow() override;
-  void wait_for_user(bool now);  // in a window of the built-in browser
-  void show_up();                // in front of other windows, also when it was hidden
-  void quit() override;          // asks first when links would be lost
-  void end();                    // in order: the list and the settings are kept, the running item ends
-  // After the event loop: false when the running item didn't end in time.
+  void wait_for_user(bool now);  // Tells whether a window of the built-in browser waits for the user.
+  void show_up();                // Brings the window in front of all others, also when it was hidden.
+  void quit() override;          // Asks first when links would be lost.
+  void end();                    // Saves the list and the settings, and stops the batch.
+  // Called after the event loop. Returns false when the running item didn't end in time.
   bool finish();
-  const Path& next_program() const { return next_program_; }  // a newer version, to be started at the end
+  const Path& next_program() const { return next_program_; }  // A newer version, which is started at the end.
 
  protected:
   void closeEvent(QCloseEvent*) override;
@@ -72,14 +72,14 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   bool save_settings();
   void tell_whether_saved(bool saved, View what, const Path& folder);
   void show_pause();
-  Text absence() const;  // tells that the disk of the save folder isn't there
+  Text absence() const;  // Tells that the disk of the save folder isn't there.
 
   void start_or_stop();
   void tidy_links();
-  Text repeats() const;  // tells that links went which were there twice
+  Text repeats() const;  // Tells how many repeated links were removed.
   void empty_list_asked();
   void take_copied_links();
-  void withdraw(View remark);  // what it tells is no longer so
+  void withdraw(View remark);  // Takes back a remark that is no longer true.
   void show_status();
   void save_list();
   void save_links_as();
@@ -105,19 +105,19 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Program program_;
   Preferences& preferences_;
   SavedList saved_list_;
-  QThreadPool list_writer_;  // one thread: the latest list is written last
+  QThreadPool list_writer_;  // It has one thread, so the latest list is written last.
   QThreadPool disk_reader_;
   QTimer list_timer_, settings_timer_;
   QString status_;
   QStringList remarks_;
-  int repeated_ = 0;  // links that went, since the latest batch started
+  int repeated_ = 0;  // Repeated links that were removed since the latest batch started.
   QSystemTrayIcon tray_;
   Batch batch_;
   Updates updates_;
   QPointer<QWidget> stitch_window_;
   Path next_program_;
-  QSize all_options_;  // as much room as they take side by side
+  QSize all_options_;  // The room that the options need side by side.
   bool small_ = false;
-  std::optional<QPoint> place_;  // before it was hidden
+  std::optional<QPoint> place_;  // Where the window stood before it was hidden.
   bool quitting_ = false;
 };

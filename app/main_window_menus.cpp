@@ -49,14 +49,14 @@ void MainWindow::connect_tools() {
     });
 }
 
-// Once only; a second click brings it to the front.
+// Opens a tool's window only once: a second click brings it to the front.
 template <class Tool>
 void MainWindow::open_tool(auto... more) {
   auto* tool = findChild<Tool*>();
   if (!tool) {
     tool = new Tool(this, program_, more...);
     connect(tool, &Collector::links_taken, this, &MainWindow::take_links);
-    if constexpr (std::is_same_v<Tool, CategoryLinks>)  // both leave the screen together
+    if constexpr (std::is_same_v<Tool, CategoryLinks>)  // Both windows leave the screen together.
       connect(tool, &CategoryLinks::minimized, this, [this, tool](bool minimized) {
         setHidden(minimized);
         if (!minimized) tool->raise(), tool->activateWindow();
@@ -67,7 +67,7 @@ void MainWindow::open_tool(auto... more) {
   tool->activateWindow();
 }
 
-// A batch that runs keeps its links, whatever the settings say.
+// Adds links to the list or replaces it, as the settings say. While a batch runs, its links always stay.
 void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
   const bool replaces = in_place_of_the_list && batch_.state() == BatchState::idle;
   const Text before = form_->编辑框4->list();
@@ -125,7 +125,7 @@ void MainWindow::connect_menus() {
   }
 }
 
-// Addresses of the maker's pages are settings: without one, its label stays away.
+// The labels that open the maker's pages. Their addresses are settings; a label without an address is hidden.
 std::vector<std::pair<QLabel*, View>> MainWindow::page_links() {
   return {{form_->透明标签9, "交流群1"}, {form_->透明标签2, "交流群2"}, {form_->透明标签7, "官方网站"}};
 }
@@ -173,7 +173,7 @@ void MainWindow::show_tray_icon() {
     place_ = geometry().topLeft();
     hide();
   });
-  tray_.show();  // also where the panel starts after the program
+  tray_.show();  // The icon also comes when the desktop's panel starts after the program.
 }
 
 void MainWindow::contextMenuEvent(QContextMenuEvent* event) {
@@ -202,7 +202,7 @@ void MainWindow::save_links_as() {
   dialog->open();
 }
 
-// Own titles need the option that shows them; ticking it asks whether to open the window.
+// Titles of one's own need the option that shows titles. Ticking that option asks whether to open the window.
 void MainWindow::advanced_settings_asked() {
   if (form_->选择框7->isChecked()) return open_advanced_settings();
   form_->选择框7->setChecked(true);
@@ -225,7 +225,7 @@ void MainWindow::open_advanced_settings() {
   window->open();
 }
 
-// Once only: a second one would save what the first one had changed.
+// Opens the window only once: a second one would save old values over those that the first one has changed.
 void MainWindow::open_review_settings() {
   auto* window = findChild<QDialog*>(QStringLiteral("ReviewSettingsForm"));
   if (!window) {
@@ -245,7 +245,7 @@ void MainWindow::open_watermark_settings() {
   window->open();
 }
 
-// A window beside this one, so without a parent.
+// The stitch window stands beside this one, so it has no parent.
 void MainWindow::open_stitch_window() {
   if (!stitch_window_) {
     auto* window = new StitchWindow(preferences_.file, program_.desktop, preferences_.options.save_folder);
@@ -259,7 +259,7 @@ void MainWindow::open_stitch_window() {
   stitch_window_->activateWindow();
 }
 
-// Each once: two windows of a site would write the same files.
+// Each site has only one window: two would write the same files.
 void MainWindow::open_albums(const AlbumTool& tool) {
   preferences_.take_edits();
   const QString name = QStringView(tool.entry).toString();
@@ -269,7 +269,8 @@ void MainWindow::open_albums(const AlbumTool& tool) {
     window->setObjectName(name);
     connect(window, &AlbumWindow::takes_copied_links, this, [this] { form_->选择框19->setChecked(false); });
     connect(window, &AlbumWindow::watermark_settings_asked, form_->watermark_settings, &QAction::trigger);
-    // Links of albums that were pasted here are refused by the batch: their window begins with the first one.
+    // The batch refuses the links of Yupoo's albums, so the window for Yupoo begins with the first one in the
+    // list.
     if (name == form_->yupoo_albums->objectName())
       for (const Text& line : lines(form_->编辑框4->list()))
         if (job_for(line, false).route.album) window->offer(line);

@@ -35,7 +35,7 @@ std::vector<std::pair<QSpinBox*, int*>> ReviewSettings::numbers(SettingsStore& s
 }
 
 void ReviewSettings::save() {
-  // Only what was changed here: 高级设置 may have set the others meanwhile.
+  // Only settings that were changed in this window are saved: 高级设置 may have changed the others meanwhile.
   const auto take = [](const auto& now, const auto& shown, const auto& value_of) {
     for (std::size_t i = 0; i < now.size(); ++i)
       if (const auto value = value_of(*now[i].first); value != *shown[i].second) *now[i].second = value;
@@ -43,7 +43,8 @@ void ReviewSettings::save() {
   take(boxes(store_), boxes(shown_), [](const QAbstractButton& box) { return box.isChecked(); });
   take(numbers(store_), numbers(shown_), [](const QSpinBox& box) { return box.value(); });
   keep_usable(store_);
-  // Letters that GBK lacks are all the same in reviews, too: such a word would filter every one of them.
+  // Letters that GBK lacks all become the same letter, in reviews, too. A word with such letters would filter
+  // every review that has one, so it is left out.
   Text words;
   for (const QString& line : form_->编辑框1->toPlainText().split(u'\n'))
     if (const Text word = from_qstring(line); to_qstring(word) == line) words += trim(word) + "\r\n";

@@ -1,5 +1,6 @@
 #pragma once
-// How reviews are fetched and written down. Changes the store, and tells so by accepted().
+// The window that sets how reviews are fetched and written down. It changes the settings only when the user
+// saves, and then emits accepted().
 #include <QDialog>
 #include <memory>
 
@@ -22,6 +23,6 @@ class ReviewSettings : public QDialog {
   void save();
 
   SettingsStore& store_;
-  SettingsStore shown_;  // as it was when the window opened
+  SettingsStore shown_;  // The settings as they were when the window opened.
   std::unique_ptr<Ui::ReviewSettingsForm> form_;
 };

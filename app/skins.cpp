@@ -51,12 +51,13 @@ QPalette palette_of(const Skin& skin) {
   set(QPalette::PlaceholderText, skin.faint), set(QPalette::Mid, skin.border);
   for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
     palette.setColor(QPalette::Disabled, role, QColor(skin.faint));
-  palette.setColor(QPalette::Disabled, QPalette::Light, Qt::transparent);  // no shadow behind menu entries
+  // The entries of menus get no shadow.
+  palette.setColor(QPalette::Disabled, QPalette::Light, Qt::transparent);
   return palette;
 }
 
-// Chinese letters often come from another font than the one that fields measure: they need more room than it
-// tells, and stand in the middle only when they are moved.
+// How high a line with Chinese letters is. The letters often come from another font than the one that a field
+// measures, so they need more room, and must be moved to stand in the middle.
 struct ChineseLine {
   int height, lower;
 };
@@ -69,7 +70,8 @@ ChineseLine chinese_line() {
   text.beginLayout();
   const QTextLine line = text.createLine();
   text.endLayout();
-  const double middle = -(ink.top() + ink.bottom() + 1) / 2.0;  // above the line that letters stand on
+  // Counted from the line that the letters stand on.
+  const double middle = -(ink.top() + ink.bottom() + 1) / 2.0;
   return {static_cast<int>(std::ceil(line.height())),
           static_cast<int>(std::lround(middle - (field.ascent() - field.descent()) / 2.0))};
 }
@@ -102,7 +104,7 @@ QString style_sheet(const Skin& skin) {
   return sheet;
 }
 
-// A link keeps the colour that was in force when its text was set.
+// Sets the texts with links anew: a link keeps the colour that was in force when its text was set.
 void colour_links() {
   for (QWidget* widget : QApplication::allWidgets()) {
     auto* label = qobject_cast<QLabel*>(widget);

@@ -1,6 +1,6 @@
 #pragma once
-// The looks of the windows, numbered as in the settings file.
+// The looks of the windows. They have the numbers that stand in the settings file.
 #include <QPalette>
 
 constexpr int skin_count = 6, standard_skin = 2;
-void apply_skin(int number);  // another number: the standard look
+void apply_skin(int number);  // An unknown number gives the standard look.

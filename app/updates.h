@@ -10,12 +10,12 @@ class Updates : public QObject {
   Q_OBJECT
  public:
   Updates(QWidget* window, Http&, const Preferences&, Path data_folder);
-  void check();           // the user asked
-  void check_at_start();  // as the settings say
+  void check();           // The user asked for it.
+  void check_at_start();  // Checks only when the settings say so.
 
  signals:
-  void page_asked();                        // the maker's download page
-  void program_ready(const Path& program);  // to be started in place of this one
+  void page_asked();                        // The user wants the maker's download page.
+  void program_ready(const Path& program);  // The newer program is to be started in place of this one.
 
  private:
   UpdateSource source() const;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// As large as the list shows covers, without borders.
+// The cover, cut to the size in which the list shows it, so that no borders are left.
 QImage cover_picture(const Bytes& bytes, const QSize& size) {
   const std::optional<Picture> picture = Picture::read(bytes);
   if (!picture) return {};
@@ -24,7 +24,7 @@ QImage cover_picture(const Bytes& bytes, const QSize& size) {
 
 }  // namespace
 
-// "title:600" is a column of that width, "url:0" one that nobody sees.
+// In the form's list of columns "title:600" is a column of that width, and "url:0" one that nobody sees.
 void AlbumWindow::connect_list() {
   cover_size_ = list_->iconSize() * 2;
   for (const QString& column : list_->property("columns").toStringList()) {
@@ -49,7 +49,7 @@ int AlbumWindow::column(View name) const {
   return found == columns_.end() ? -1 : static_cast<int>(found - columns_.begin());
 }
 
-// Called by the worker: covers are made smaller there.
+// Called on the worker's thread, where the covers are scaled down.
 void AlbumWindow::add_row(const Album& album, const Bytes& cover) {
   const QImage picture = cover_picture(cover, cover_size_);
   post([=, this] { insert_row(album, picture); });
@@ -153,7 +153,7 @@ void AlbumWindow::export_rows() {
   dialog->open();
 }
 
-// All columns but the folder and the state.
+// Writes all columns but the folder and the state.
 void AlbumWindow::write_table(const Path& file) {
   const auto line = [this](const QTreeWidgetItem* row) {
     std::vector<Text> fields;

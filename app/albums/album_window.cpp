@@ -69,7 +69,7 @@ AlbumWindow::~AlbumWindow() = default;
 
 void AlbumWindow::connect_buttons() {
   for (auto* button : findChildren<QAbstractButton*>()) {
-    if (const auto work = work_of(button))  // screen readers toggle a box without a click
+    if (const auto work = work_of(button))  // Screen readers toggle a box without a click.
       connect(button, button->isCheckable() ? &QAbstractButton::toggled : &QAbstractButton::clicked, this,
               work);
     if (const Text example = told(button, "example"); !example.empty())
@@ -120,7 +120,7 @@ void AlbumWindow::connect_boxes() {
   for (auto* box : findChildren<QComboBox*>())
     if (const auto work = work_of(box)) {
       connect(box, &QComboBox::currentTextChanged, this, work);
-      post(work);  // for the choice that stands there at first
+      post(work);  // The choice that stands there at first counts, too.
     }
   for (auto* box : findChildren<QWidget*>()) {
     if (told(box, "option") == "address") box->setFocus();
@@ -137,7 +137,7 @@ void AlbumWindow::connect_boxes() {
     if (auto* ticked = qobject_cast<QAbstractButton*>(box); ticked && !told(box, "copied").empty()) {
       connect(ticked, &QAbstractButton::toggled, this, &AlbumWindow::takes_copied_links);
       const auto take = [=, this] { take_copied_link(ticked); };
-      connect(ticked, &QAbstractButton::toggled, this, take);  // what was copied before counts, too
+      connect(ticked, &QAbstractButton::toggled, this, take);  // What was copied before counts, too.
       connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, ticked, take);
     }
   }
@@ -179,7 +179,7 @@ void AlbumWindow::take_page_number(View address, View mark) {
   for (const char* option : {"first_page", "last_page"}) change_option(option, page);
 }
 
-// The user may have named another host for the site.
+// The address with the host that the user has named for the site in 网址设置, if he did.
 Text AlbumWindow::with_own_host(Text address) const {
   const Text own = program_.preferences.service(site_.key + Text(".site"));
   const Text host = host_of(contains(address, "//") ? address : "http://" + address);
@@ -198,7 +198,7 @@ AlbumOrder AlbumWindow::order() const {
   return order;
 }
 
-// The question is its title, what it asks, and an example.
+// The form gives the question as three texts: its title, what it asks, and an example.
 void AlbumWindow::ask(AlbumWork work, QWidget* pressed) {
   const QStringList question = pressed->property("question").toStringList();
   if (question.size() < 3 || pressed_) return start(work, pressed);
@@ -247,7 +247,7 @@ void AlbumWindow::ended() {
   if (isHidden()) deleteLater();
 }
 
-// What can be pressed and changed now.
+// Locks, unlocks and names the controls as the work needs it.
 void AlbumWindow::show_work() {
   for (auto* control : findChildren<QWidget*>()) {
     const Text work = told(control, "work");
@@ -280,7 +280,7 @@ void AlbumWindow::showEvent(QShowEvent* event) {
     if (!told(box, "copied").empty()) emit takes_copied_links();
 }
 
-// A stop request ends the work soon; the window waits for it unseen.
+// The window closes at once, but lives on unseen until the worker has ended.
 void AlbumWindow::closeEvent(QCloseEvent* event) {
   emit finished(0);
   setAttribute(Qt::WA_DeleteOnClose, !pressed_);

@@ -20,16 +20,16 @@ class AlbumWindow : public QDialog, private AlbumHost {
   AlbumWindow(QWidget* parent, const Program&, FolderBook&, const AlbumSite&, void (*form)(QDialog*));
   ~AlbumWindow() override;
   bool is_working() const { return pressed_; }
-  void offer(View address);  // into an empty address box
+  void offer(View address);  // Puts the address into the address box if that is empty.
 
  signals:
-  void takes_copied_links();  // so that no other window does
+  void takes_copied_links();  // This window takes copied links now, so no other one does.
   void watermark_settings_asked();
 
  protected:
   void showEvent(QShowEvent*) override;
   void closeEvent(QCloseEvent*) override;
-  void reject() override;  // Escape: not while there is something to lose
+  void reject() override;  // Escape closes the window only when nothing would be lost.
   bool eventFilter(QObject*, QEvent*) override;
 
  private:
@@ -55,7 +55,8 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void connect_boxes();
   void connect_list();
   std::function<void()> work_of(QObject* control);
-  void ask(AlbumWork, QWidget* pressed);  // what its "question" wants to know, then starts
+  // Asks the question that the form gives the button, if any, then starts.
+  void ask(AlbumWork, QWidget* pressed);
   void start(AlbumWork, QWidget* pressed, const Text& answer = {});
   void stop();
   void ended();
@@ -67,12 +68,12 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void take_page_number(View address, View mark);
   Text with_own_host(Text address) const;
 
-  int column(View name) const;  // -1: the list has none
+  int column(View name) const;  // -1: the list has no such column.
   void insert_row(const Album&, const QImage& cover);
   void tick_all();
   void row_ticked(const QTreeWidgetItem*);
   void show_row_menu(const QPoint&);
-  Text field(const char* name) const;  // of the selected row
+  Text field(const char* name) const;  // A column of the selected row.
   void invert_selection();
   void export_rows();
   void write_table(const Path& file);
@@ -81,12 +82,12 @@ class AlbumWindow : public QDialog, private AlbumHost {
   FolderBook& folders_;
   const AlbumSite& site_;
   QTreeWidget* list_;
-  QSize cover_size_{1, 1};  // the worker makes covers smaller
+  QSize cover_size_{1, 1};  // The worker scales the covers down to this size.
   std::vector<Text> columns_;
-  std::vector<Album> albums_;  // the rows
-  Settings settings_;          // as the work began, like the order
+  std::vector<Album> albums_;  // The albums in the list, row by row.
+  Settings settings_;          // The settings, like the order, are those from when the work began.
   AlbumOrder order_;
-  QWidget* pressed_ = nullptr;  // what started the work that runs
+  QWidget* pressed_ = nullptr;  // The control that started the work; null: no work runs.
   bool stopping_ = false;
-  std::jthread worker_;  // the last member: nothing that it uses goes before it
+  std::jthread worker_;  // The last member, so that the worker ends before the things that it uses.
 };

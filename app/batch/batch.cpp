@@ -23,7 +23,7 @@ bool wants_pictures(const Options& o) {
          o.review_pictures || o.mobile_description;
 }
 
-// Each kind of file once, with how many there are.
+// Names each kind of missing file once, with how many there are.
 Text lacking(const std::vector<Text>& files) {
   Text text;
   for (auto file = files.begin(); file != files.end(); ++file) {
@@ -35,7 +35,7 @@ Text lacking(const std::vector<Text>& files) {
   return text;
 }
 
-// For a file system that refuses the name as it is.
+// A plainer name, for a file system that refuses the name as it is.
 Text plainest_name(View name) {
   Text plain;
   while (!name.empty()) {
@@ -48,16 +48,16 @@ Text plainest_name(View name) {
 
 }  // namespace
 
-// What there is to do, and where.
+// What a batch has to do, and where.
 struct Batch::Plan {
-  Text problem{};  // why nothing can be done
-  Text list{};     // "": all its links are known
+  Text problem{};  // Why the batch can't start.
+  Text list{};     // "": all links are known.
   std::unordered_set<Text> known_items{};
-  int known = 0;  // links that were left out
+  int known = 0;  // How many links were left out because they are known.
   Text subfolder{};
 };
 
-// What a worker shows reaches the window in the order in which it was shown.
+// Brings what a worker shows to the window, in the order in which it was shown.
 class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> {
  public:
   explicit Host(const World& world) : window_(world.window), loop_(world.loop) {}
@@ -75,7 +75,7 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
     told_ = text;
     post([this, text] { window_.status(text); });
   }
-  Text told() {  // an item that failed has said why by its end
+  Text told() {  // The latest status. An item that failed has said there why.
     const std::lock_guard lock(mutex_);
     return told_;
   }
@@ -120,7 +120,7 @@ void Batch::use(Settings settings) {
 
 void Batch::in_turn(std::function<void()> task) {
   worker_ = std::async(std::launch::async, [before = std::move(worker_), task = std::move(task)]() mutable {
-    before = {};  // waits for it
+    before = {};  // This waits for the task before it.
     task();
   });
 }
@@ -155,7 +155,7 @@ void Batch::start(const Text& list) {
   set_state(BatchState::running);
   in_turn([=, this, pause = ++pause_] {
     host_->post([=, this, plan = plan(pending, settings)] {
-      if (pause != pause_) return;  // the user stopped while a slow disk was asked
+      if (pause != pause_) return;  // The user stopped while a slow disk was asked.
       begin(plan, settings);
       if (state_ == BatchState::running && run_.list_lines != lines(list)) world_.window.list(plan.list);
     });
@@ -295,7 +295,7 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
   }
 }
 
-// A link that was shared from a phone becomes the item's own.
+// Turns a link that was shared from a phone into the item's own link.
 bool Batch::follow(Text& link, const std::stop_token& stop) {
   const Text address = item_address(link);
   if (!is_shared_link(address)) return true;
@@ -346,7 +346,8 @@ void Batch::remember(const std::vector<Text>& links) {
     if (known_items_.insert(item_name(link)).second) history_.add(link);
 }
 
-// In a table beside the products: links may leave the list, and the program may end with the batch.
+// Notes the problem in a table beside the products: links may leave the list, and the program may end with
+// the batch.
 void Batch::note_problem(View problem) {
   const Text& link = run_.current_link;
   const Path items = run_.items_folder(host_->settings().options.save_folder);

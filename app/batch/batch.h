@@ -16,31 +16,32 @@ enum class BatchState { idle, running, stopping };  // 按钮2: 立即下载, �
 
 struct AfterBatch {
   bool close_program = false;  // 选择框14
-  bool power_off = false;      // 选择框15; wins when both are ticked
+  bool power_off = false;      // 选择框15. It wins when both are ticked.
 };
 
-// What the batch shows and asks. Only called on the window's thread.
+// What the batch shows in its window and asks it. Called only on the window's thread.
 class BatchWindow {
  public:
   virtual ~BatchWindow() = default;
-  virtual void state(BatchState) = 0;         // the link box is locked unless idle
-  virtual void status(const Text&) = 0;       // 标签1
-  virtual void remark(const Text&) = 0;       // behind the status, until the next batch starts
-  virtual void counter(const Text&) = 0;      // 透明标签4
-  virtual void progress(int position) = 0;    // 进度条1, 0 to 100
-  virtual void message(const Text&) = 0;      // a box with OK; the batch doesn't wait for it
-  virtual void list(const Text&) = 0;         // tidied, or without known links: an undoable edit
-  virtual void remove_line(const Text&) = 0;  // of a finished link
+  virtual void state(BatchState) = 0;       // The link box is locked unless the batch is idle.
+  virtual void status(const Text&) = 0;     // 标签1
+  virtual void remark(const Text&) = 0;     // It stands behind the status until the next batch starts.
+  virtual void counter(const Text&) = 0;    // 透明标签4
+  virtual void progress(int position) = 0;  // 进度条1, 0 to 100
+  virtual void message(const Text&) = 0;    // A box with OK. The batch doesn't wait for it.
+  virtual void list(const Text&) = 0;  // The tidied list, without known links. The user can undo this edit.
+  virtual void remove_line(const Text&) = 0;  // The link on this line is finished.
   virtual void mark_lines(const std::vector<Text>& failed) = 0;
-  virtual AfterBatch after_batch() = 0;  // asked when the list is done
-  virtual void quit() = 0;               // as 关闭程序
+  virtual AfterBatch after_batch() = 0;  // Asked when the list is done.
+  virtual void quit() = 0;               // Closes the program, as 关闭程序 does.
 };
 
 // The event loop of the window's thread.
 class EventLoop {
  public:
   virtual ~EventLoop() = default;
-  virtual void post(std::function<void()>) = 0;  // from any thread; runs soon, in the order of posting
+  // May be called on any thread. The tasks run soon, in the order of posting.
+  virtual void post(std::function<void()>) = 0;
   virtual void after(std::chrono::milliseconds, std::function<void()>) = 0;
 };
 
@@ -52,19 +53,20 @@ class Batch {
     Http& http;
     Pages& pages;
     Desktop& desktop;
-    Path data_folder;  // the history, and which folder belongs to which link
+    Path data_folder;  // Holds the history, and which folder belongs to which link.
   };
   explicit Batch(World);
-  ~Batch();  // waits for the running item; see finish
+  ~Batch();  // Waits for the running item; `finish` waits only for a time.
 
-  void use(Settings);            // at first, and whenever the user changed something
-  void start(const Text& list);  // refuses with a message when there is nothing to do or nowhere to write
-  void stop();                   // takes effect between two files
-  // Before the program ends: stops, and waits for the running item. False: it is still at work.
+  void use(Settings);            // Called at first, and whenever the user has changed a setting.
+  void start(const Text& list);  // A message tells when there is nothing to do or nowhere to write.
+  void stop();                   // Takes effect between two files.
+  // Called before the program ends: stops the batch, and waits for the running item. Returns false when that
+  // is still at work.
   bool finish(std::chrono::milliseconds most);
 
   BatchState state() const { return state_; }
-  FolderBook& folders() { return folders_; }  // the program's one book
+  FolderBook& folders() { return folders_; }  // The program has only this one.
 
  private:
   class Host;
@@ -72,8 +74,10 @@ class Batch {
 
   using Then = std::function<void()>;
 
-  void in_turn(std::function<void()> task);  // on a thread of its own, after what it does already
-  // The same for the next step of the batch. What it returns is done on the window's thread.
+  // Runs the task on a thread of its own, after the tasks before it.
+  void in_turn(std::function<void()> task);
+  // Runs the next step of the batch in the same way. What the task returns is then called on the window's
+  // thread.
   void work(std::function<Then()> task);
 
   void begin(const Plan&, const Settings&);
@@ -88,7 +92,7 @@ class Batch {
   Text failures() const;
   void set_state(BatchState);
 
-  // Called at work.
+  // These run on the worker's thread.
   Plan plan(const Text& list, const Settings&) const;
   void leave_out_known(Plan&) const;
   Then leave_album(const Text& line);
@@ -100,25 +104,27 @@ class Batch {
   void note_problem(View problem);
 
   World world_;
-  std::shared_ptr<Host> host_;  // what is posted is dropped once this is gone
+  std::shared_ptr<Host> host_;  // What is posted to the window is dropped once the host is gone.
   Network network_;
   History history_;
   FolderBook folders_;
   std::unique_ptr<BatchTables> tables_;
-  std::map<const Route*, HelpfulUser> users_;  // whoever doesn't sign in to a shop is not asked for each link
+  // One for each shop: a user who doesn't sign in there is not asked again for each link.
+  std::map<const Route*, HelpfulUser> users_;
   BatchState state_ = BatchState::idle;
-  int pause_ = 0;         // number of the latest one: an older one no longer counts
-  bool at_work_ = false;  // what follows belongs to the worker now, else to the window's thread
+  int pause_ = 0;         // The number of the latest pause. An older pause no longer counts.
+  bool at_work_ = false;  // The worker has the fields below now; else the window's thread has them.
   BatchRunState run_;
-  std::unordered_set<Text> known_items_;  // by their names, where the user wants none of them twice
-  int known_ = 0;                         // links that were left out for it
-  std::vector<Text> failed_;              // lines of the list
-  int with_gaps_ = 0;                     // finished links that lack files
-  int left_undone_ = 0;                   // pictures without the marks or the width that the user wants
-  Path problems_;                         // the table that tells what went wrong …
-  Text problems_table_;                   // … and its name, which may have a number
+  // The names of items that the user has already, when he wants none of them twice.
+  std::unordered_set<Text> known_items_;
+  int known_ = 0;             // Links that were left out because their items are known.
+  std::vector<Text> failed_;  // The lines of links that failed.
+  int with_gaps_ = 0;         // Finished links that lack files.
+  int left_undone_ = 0;       // Pictures without the marks or the width that the user wants.
+  Path problems_;             // The table that tells what went wrong …
+  Text problems_table_;       // … and its name, which may have a number.
   Text latest_problem_;
   std::vector<Text> albums_;
   std::stop_source stop_;
-  std::future<void> worker_;  // the last member: nothing that it uses goes before it
+  std::future<void> worker_;  // The last member, so that the worker ends before the things that it uses.
 };

@@ -9,7 +9,8 @@ History::History(Path file) : file_(std::move(file)) {}
 std::unordered_set<Text> History::items() const {
   std::unordered_set<Text> known;
   for (const Text& line : lines(read_file(file_).value_or(""))) {
-    const std::size_t link = line.find(' ', line.find(' ') + 1);  // behind date and time
+    // The link stands behind the date and the time.
+    const std::size_t link = line.find(' ', line.find(' ') + 1);
     if (link != Text::npos) known.insert(item_name(View(line).substr(link + 1)));
   }
   return known;

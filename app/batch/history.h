@@ -7,8 +7,8 @@
 class History {
  public:
   explicit History(Path file);
-  std::unordered_set<Text> items() const;  // by their names
-  bool add(View link);                     // one line more
+  std::unordered_set<Text> items() const;  // The names of all items in the history.
+  bool add(View link);
 
  private:
   Path file_;

@@ -13,10 +13,11 @@ namespace {
 
 constexpr View line_end = "\r\n";
 
-// What stood in the empty box of older versions, and so in their saved lists.
+// Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
 
-// A blank in front of an address was a line break once, or the border of a spreadsheet's cell.
+// Begins a new line at each address that has a blank in front: the blank was a line break once, or the border
+// of a spreadsheet's cell.
 Text with_links_apart(View list) {
   Text text = replace(list, "\t", " ");
   for (View blank : {" ", "　"})
@@ -43,7 +44,7 @@ View without_scheme(View link) {
   return link;
 }
 
-// Copied texts go on behind an address with a blank, a bracket, or Chinese words.
+// The address at the begin of a copied text, which may go on with a blank, a bracket or Chinese words.
 View address_at(View text) {
   std::size_t end = 0;
   while (end < text.size() && text[end] > ' ' && text[end] < 0x7F &&
@@ -53,7 +54,8 @@ View address_at(View text) {
   return text.substr(0, text.find_last_not_of(".,;:!?)]}") + 1);
 }
 
-// A line that is an address as a whole keeps its Chinese letters, but not the punctuation behind it.
+// Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
+// a sentence, not to an address.
 bool is_whole_link(View line) {
   const bool link = without_scheme(line).size() < line.size();
   if (!link || View(".,;:!?)]}").find(line.back()) != View::npos) return false;
@@ -66,7 +68,7 @@ bool is_whole_link(View line) {
   return true;
 }
 
-// "item.taobao.com/item.htm?id=5", as address lines show it
+// Whether the line is an address as browsers show it: "item.taobao.com/item.htm?id=5".
 bool is_link_without_scheme(View line) {
   const View host = line.substr(0, std::min(line.find('/'), line.size()));
   return host.size() < line.size() && address_at(line) == line && host.find('.') != View::npos &&
@@ -84,7 +86,8 @@ Text tidy_list(View list) {
     const bool is_new = seen.insert(line).second, is_subfolder = is_subfolder_line(line);
     if (is_subfolder) repeated_subfolder = is_new ? "" : line + Text(line_end);
     if (!is_new) continue;
-    if (!is_subfolder) result += std::exchange(repeated_subfolder, {});  // it has a link of its own
+    // A repeated folder stays only if it has a link of its own.
+    if (!is_subfolder) result += std::exchange(repeated_subfolder, {});
     result.append(line).append(line_end);
   }
   return result;
@@ -116,7 +119,7 @@ Text without_links(View list, const std::function<bool(const Text& link)>& leave
 }
 
 std::vector<Text> links_in(View copied) {
-  const Text text = replace(copied, "https\\:", "https:");  // as 1688's app writes it now and then
+  const Text text = replace(copied, "https\\:", "https:");  // The app of 1688 sometimes writes "https\:".
   std::vector<Text> result;
   for (std::size_t at = 0; (at = find(text, "http", at, Case::any)) != View::npos;) {
     const View link = address_at(View(text).substr(at));
@@ -189,7 +192,8 @@ std::optional<Text> list_with_file(View list, const Path& file) {
 
 SavedList::SavedList(Path file) : file_(std::move(file)), finished_file_(file_.string() + ".finished") {}
 
-// First the stamp of the list that they were in, then one finished link a line.
+// The file of finished links begins with the stamp of the list that they were in. Each line behind it is a
+// finished link.
 Text SavedList::load() {
   std::error_code error;
   const std::optional<Bytes> saved = read_file(file_);

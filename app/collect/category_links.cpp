@@ -21,7 +21,7 @@ enum Column { number_column, address_column, title_column };
 CategoryLinks::CategoryLinks(QWidget* parent, const Program& program)
     : Collector(parent, program), form_(std::make_unique<Ui::CategoryLinksForm>()) {
   form_->setupUi(this);
-  setWindowFlags(Qt::Window);  // with a place of its own in the task bar
+  setWindowFlags(Qt::Window);  // The window gets a place of its own in the task bar.
   use({.links = form_->编辑框2,
        .progress = form_->进度条1,
        .status = form_->标签2,

@@ -1,5 +1,5 @@
 #pragma once
-// The links of a shop, sorted into folders by its own categories.
+// The window that gathers the links of a shop, sorted into folders by the shop's own categories.
 #include "app/collect/collector.h"
 #include "collect/categories.h"
 

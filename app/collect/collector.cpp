@@ -49,7 +49,7 @@ void Collector::use(const Controls& controls) {
 }
 
 void Collector::connect_address() {
-  // Where the user signs in, so that the site shows its lists.
+  // Opens the page where the user signs in, so that the site shows its lists.
   connect(controls_.visit, &QAbstractButton::clicked, this, [this] {
     const Text address = from_qstring(controls_.address->text().trimmed());
     program_.show_browser(login_page(program_.preferences.services, address));
@@ -113,7 +113,7 @@ Text Collector::links() const {
   return from_qstring(controls_.links->toPlainText());
 }
 
-// One key must not throw away what took so long to gather.
+// The Escape key must not throw away links that took long to gather.
 void Collector::keyPressEvent(QKeyEvent* event) {
   const bool would_lose_links = runs() || !controls_.links->document()->isEmpty();
   if (!event->matches(QKeySequence::Cancel) || !would_lose_links) QDialog::keyPressEvent(event);

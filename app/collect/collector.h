@@ -1,6 +1,5 @@
 #pragma once
-// What the windows that gather links have in common: a worker, the box for its links, the way to the main
-// list.
+// What all windows that gather links have: a worker, the box for its links, and the way to the main list.
 #include <QDialog>
 #include <thread>
 
@@ -31,18 +30,18 @@ class Collector : public QDialog {
     QPlainTextEdit* links;
     QProgressBar* progress;
     QLabel* status;
-    QLabel* counter = nullptr;  // null: it stands behind the status
+    QLabel* counter = nullptr;  // null: the counter stands behind the status.
     QAbstractSlider* slider = nullptr;
-    int slider_step = 0;             // in ms
-    std::vector<QWidget*> locked{};  // while a worker runs
-    QLineEdit* address = nullptr;    // of the site
+    int slider_step = 0;             // How many milliseconds one step of the slider means.
+    std::vector<QWidget*> locked{};  // Controls that are locked while a worker runs.
+    QLineEdit* address = nullptr;    // The box for the site's address.
     QAbstractButton *visit = nullptr, *clear = nullptr;
   };
   using Work = std::function<void(const CrawlRun&)>;
 
   Collector(QWidget* parent, const Program&);
   void use(const Controls&);
-  // Until `then` the button that was clicked is there to stop the work.
+  // Starts the work. The button that was clicked stops it until `then` is called.
   void start(QAbstractButton*, Work, std::function<void()> then = {});
   void search(QAbstractButton*, std::vector<Search>);
   void stop();
@@ -65,5 +64,5 @@ class Collector : public QDialog {
   QString status_, counter_, button_text_;
   QAbstractButton* stop_button_ = nullptr;
   WorkerHost host_;
-  std::jthread worker_;  // the last member: it ends before what it uses
+  std::jthread worker_;  // The last member, so that the worker ends before the things that it uses.
 };

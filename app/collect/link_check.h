@@ -1,5 +1,5 @@
 #pragma once
-// Sorts item links into those that still lead to an item and the others.
+// The window that sorts item links into those that still lead to an item and those that don't.
 #include "app/collect/collector.h"
 #include "collect/link_check.h"
 

@@ -39,7 +39,7 @@ void PageLinks::collect_list_page_links_clicked() {
   if (!list.route)
     return refuse(QStringLiteral("请输入正确的列表地址？！\n\n") + form_->编辑框5->toPlainText());
   {
-    const QSignalBlocker keeps_pages(form_->编辑框1);  // that the user has chosen by now
+    const QSignalBlocker keeps_pages(form_->编辑框1);  // The pages that the user has chosen by now stay.
     form_->编辑框1->setText(to_qstring(list.address));
   }
   const int first = form_->编辑框3->value();

@@ -1,5 +1,5 @@
 #pragma once
-// The links of a list, search or category page, and of those that follow it.
+// The window that gathers the links of a list, search or category page, and of the pages behind it.
 #include "app/collect/collector.h"
 
 namespace Ui {

@@ -9,7 +9,7 @@
 
 namespace {
 
-// What the lines of the box 排序方式 mean.
+// The orders that the lines of the box 排序方式 stand for.
 constexpr Order orders[] = {&Orders::usual, &Orders::sales, &Orders::popular, &Orders::dearest,
                             &Orders::cheapest};
 

@@ -1,5 +1,5 @@
 #pragma once
-// The links that a shopping site finds for keywords.
+// The window that gathers the links that a shopping site finds for keywords.
 #include "app/collect/collector.h"
 
 namespace Ui {

@@ -47,7 +47,7 @@ void ShopLinks::collect_shop_links_clicked() {
   if (runs()) return stop();
   const Text typed = from_qstring(form_->编辑框1->text().trimmed());
   if (typed.empty()) return refuse(QStringLiteral("店铺地址不能不输入的！"));
-  const std::vector<Text> links = links_in(typed);  // apps put words around what they share
+  const std::vector<Text> links = links_in(typed);  // Apps put words around the link that they share.
   if (!links.empty() && is_shared_link(links.front())) return follow(links.front());
   const Target shop = shop_at(typed);
   if (!shop.route) return refuse(QStringLiteral("请输入正确的店铺首页地址？！\n\n") + form_->标签3->text());

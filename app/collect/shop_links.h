@@ -1,5 +1,5 @@
 #pragma once
-// The links of a whole shop.
+// The window that gathers the links of a whole shop.
 #include "app/collect/collector.h"
 
 namespace Ui {
@@ -14,7 +14,7 @@ class ShopLinks : public Collector {
 
  private:
   void collect_shop_links_clicked();
-  void follow(const Text& shared);  // from a phone, to the shop
+  void follow(const Text& shared);  // Finds the shop behind a link that was shared from a phone.
 
   std::unique_ptr<Ui::ShopLinksForm> form_;
 };

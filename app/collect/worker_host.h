@@ -1,5 +1,5 @@
 #pragma once
-// What a worker shows, brought to the thread of its window. A window that is gone hears nothing.
+// Brings what a worker shows to the thread of its window. A window that is gone hears nothing.
 #include <QObject>
 #include <atomic>
 
@@ -9,7 +9,7 @@ class WorkerHost final : public QObject, public CrawlHost {
   Q_OBJECT
  public:
   using QObject::QObject;
-  void use(const Settings& settings) { settings_ = settings; }  // before the worker starts
+  void use(const Settings& settings) { settings_ = settings; }  // Called before the worker starts.
   void set_page_pause(int milliseconds) { page_pause_ = milliseconds; }
 
   Settings settings() override { return settings_; }

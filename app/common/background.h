@@ -1,6 +1,6 @@
 #pragma once
-// Work beside a window. Its owner keeps the thread as its last member: with the owner the work ends, too, and
-// nothing reaches a window that is gone.
+// Runs `work` on a thread beside a window, then calls `then` on the window's thread. The window keeps the
+// thread as its last member: so the work ends with the window, and nothing reaches a window that is gone.
 #include <QObject>
 #include <thread>
 

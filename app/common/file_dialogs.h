@@ -6,7 +6,7 @@
 class QLineEdit;
 class QWidget;
 
-void choose_folder(QLineEdit* box);  // where pictures are saved; the box shows it then
+void choose_folder(QLineEdit* box);  // Where pictures are saved. The box then shows the folder.
 struct FileQuestion {
   QString title{}, start{}, filter{};
   bool several = false;

@@ -40,7 +40,7 @@ Text LinkBox::list() const {
   return list_from_qstring(toPlainText());
 }
 
-// Only what differs is replaced, so that the caret and the view stay where they are.
+// Only the part that differs is replaced, so that the caret and the view stay where they are.
 void LinkBox::set_list(View list) {
   const QString before = toPlainText();
   const QString after = to_qstring(list).replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
@@ -142,7 +142,8 @@ void LinkBox::insertFromMimeData(const QMimeData* data) {
   setFocus();
 }
 
-// Of what was copied from a page or a message only the links count; other text is the user's own.
+// When a copied text holds links, only they are pasted. Any other text is the user's own, and is pasted as it
+// is.
 void LinkBox::paste_text(const QMimeData* data) {
   const QString text = data->text();
   Text links = lines_in(list_from_qstring(text));
@@ -152,7 +153,7 @@ void LinkBox::paste_text(const QMimeData* data) {
   text.contains(u'\n') ? paste_lines(text) : QPlainTextEdit::insertFromMimeData(data);
 }
 
-// What is pasted into or behind a link begins a line of its own below it.
+// Pastes whole lines. Inside or behind a link they begin on a new line below it.
 void LinkBox::paste_lines(const QString& text) {
   QTextCursor edit = textCursor();
   edit.beginEditBlock();

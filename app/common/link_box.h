@@ -12,16 +12,18 @@ class LinkBox : public QPlainTextEdit {
   using QPlainTextEdit::QPlainTextEdit;
   Text list() const;
   void set_list(View list);
-  bool add_links(const std::vector<Text>& links);  // those that it lacks, each on a line of its own
-  // The whole line that is this link, with http or https alike, and the name of a folder that has no other
-  // one; gives the link's line as it stood, "" when there is none.
+  // Adds the links that the list lacks, each on a line of its own.
+  bool add_links(const std::vector<Text>& links);
+  // Removes the line of this link, also when it has https in place of http, and the line of a folder that has
+  // no other link. Returns the link's line as it stood; "": the list doesn't have it.
   Text remove_link(View link);
-  void mark_links(const std::vector<Text>& links);  // until the next call; the first one comes into view
+  // The marks stay until the next call. The first marked link comes into view.
+  void mark_links(const std::vector<Text>& links);
   bool takes(const QMimeData* data) const { return isEnabled() && canInsertFromMimeData(data); }
-  void take(const QMimeData* data) { insertFromMimeData(data); }  // what was dropped beside the box
+  void take(const QMimeData* data) { insertFromMimeData(data); }  // Takes what was dropped beside the box.
 
  signals:
-  void left();  // for another part of the window, not for another program
+  void left();  // The user went to another part of the window, not to another program.
   void double_clicked();
 
  protected:
@@ -35,8 +37,9 @@ class LinkBox : public QPlainTextEdit {
   void paste_lines(const QString& text);
   QTextBlock find_link(View link);
 
-  int latest_ = 0;  // where the latest link was found: a batch goes through the list from top to bottom
+  // The line where the latest link was found: a batch goes through the list from top to bottom.
+  int latest_ = 0;
 };
 
-// A list as the batch reads it. Letters of a link that GBK lacks are written as a browser sends them.
+// The list as the batch reads it. Letters in a link that GBK lacks are written as a browser sends them.
 Text list_from_qstring(const QString& list);

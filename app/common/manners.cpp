@@ -21,12 +21,14 @@ bool has_no_use_for_enter(const QObject* control) {
          qobject_cast<const QComboBox*>(control);
 }
 
-// As large as its content, or as its form has it if that is more. The main window stays as the user left it.
+// Makes a window as large as its content, or as its form says if that is more. The main window stays as the
+// user left it.
 void fit(QWidget& window) {
-  QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);  // its parts have just got their looks
+  // The window's parts have just got their looks.
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
   const QSize own = window.testAttribute(Qt::WA_Resized) ? window.size() : QSize();
   const QSize wanted = qobject_cast<QMainWindow*>(&window) ? own : own.expandedTo(window.sizeHint());
-  constexpr int frame = 10, title = 40;  // fit on the screen, too
+  constexpr int frame = 10, title = 40;  // The window's frame and title must fit on the screen, too.
   window.resize(wanted.boundedTo(window.screen()->availableSize() - QSize(frame, title)));
 }
 
@@ -37,10 +39,11 @@ class Manners : public QObject {
  private:
   bool eventFilter(QObject* object, QEvent* event) override {
     if (is_enter(event) && has_no_use_for_enter(object)) {
-      event->ignore();  // it goes on to the window
+      event->ignore();  // Then the key goes on to the window.
       return true;
     }
-    // Labels and tips show what pages name; markup in it could load any file.
+    // Labels show texts that come from web pages, where markup could load any file. So they show it as plain
+    // text.
     auto* label = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(object) : nullptr;
     if (label && label->textFormat() == Qt::AutoText) label->setTextFormat(Qt::PlainText);
     auto* widget = event->type() == QEvent::Show ? qobject_cast<QWidget*>(object) : nullptr;

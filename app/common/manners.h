@@ -1,6 +1,6 @@
 #pragma once
-// What holds for every window, wherever it is written: it opens as large as its content where the screen
-// allows, and Enter does what it is for. On some desktops that key would press the box that has the focus
-// instead.
+// Gives every window of the program the same manners, wherever the window is written. It opens as large as
+// its content where the screen allows, and Enter presses its default button, where some desktops would press
+// the box that has the focus.
 
-void teach_manners();  // to all windows of the application
+void teach_manners();

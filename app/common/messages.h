@@ -9,4 +9,5 @@ class QWidget;
 void tell(QWidget* parent, const QString& title, const QString& text, std::function<void()> then = {});
 QMessageBox* ask(QWidget* parent, const QString& title, const QString& text, std::function<void()> yes,
                  std::function<void()> no = {});
-void show_text(QWidget* parent, const QString& title, const QString& text);  // a long one, to read and copy
+// For a long text, to read and copy.
+void show_text(QWidget* parent, const QString& title, const QString& text);

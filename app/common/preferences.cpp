@@ -26,7 +26,8 @@ void Preferences::take_edits() {
   options = load_options(file);
   absent_folder.clear();
   store = load_settings(file, exclude_words_file);
-  if (own_words != saved_words_) store.exclude_words = own_words;  // changed here, not yet saved
+  // They were changed in the program and not yet saved.
+  if (own_words != saved_words_) store.exclude_words = own_words;
   services = load_services(file);
   saved_words_ = words;
   edited();

@@ -1,5 +1,5 @@
 #pragma once
-// The settings that are in force, and the files that keep them.
+// The settings as they are in force, and the files that keep them.
 #include <functional>
 
 #include "toolkit/settings.h"
@@ -10,17 +10,18 @@ struct Preferences {
   // An address or key of the section "网址设置"; "" when it is not set.
   Text service(View name) const { return ::service(services, name); }
   bool save();
-  // What the user wrote into the files while the program ran. Called before they are written and when a
-  // window opens.
+  // Takes over what the user wrote into the files while the program ran. Called before the files are written,
+  // and when a window opens.
   void take_edits();
 
   SettingsFile file;
   Path exclude_words_file;
   Options options;
-  Path absent_folder;  // the save folder, when its disk isn't there now; kept until the user picks another
+  // The save folder when its disk isn't there now. It is kept until the user picks another one.
+  Path absent_folder;
   SettingsStore store;
   std::map<Text, Text> services;
-  std::function<void()> edited = [] {};  // shows what came with the edits
+  std::function<void()> edited = [] {};  // Called when edits were taken over, to show them.
 
  private:
   void write_down();

@@ -1,5 +1,5 @@
 #pragma once
-// What the windows work with.
+// The parts of the program that all windows work with.
 #include <functional>
 
 #include "app/common/preferences.h"
@@ -13,5 +13,6 @@ struct Program {
   Desktop& desktop;
   Preferences& preferences;
   Path data_folder;
-  std::function<void(View address)> show_browser = [](View) {};  // the built-in one; "": where it was
+  // Shows an address in the built-in browser; "": the page where the browser was.
+  std::function<void(View address)> show_browser = [](View) {};
 };

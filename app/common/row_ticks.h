@@ -1,5 +1,5 @@
 #pragma once
-// A click anywhere on a row ticks it; one on the box itself has done so already.
+// Lets a click anywhere on a row tick it. A click on the tick box itself has already done that.
 #include <QTreeWidget>
 #include <memory>
 

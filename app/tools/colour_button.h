@@ -1,5 +1,5 @@
 #pragma once
-// Shows a colour, and lets the user choose another one.
+// A button that shows a colour, and lets the user choose another one.
 #include <QPushButton>
 
 class ColourButton : public QPushButton {

@@ -8,8 +8,8 @@
 namespace {
 constexpr QSize sample_size(preview_size, preview_size);
 
-// A shirt on a table: light and dark places, as on most pictures of products, but nothing like white, which a
-// hole in a mark would be taken for.
+// Draws a shirt on a table. It has light and dark places, as most pictures of products have, but nothing
+// white, which would look like a hole in a mark.
 void draw_sample(QPainter& painter) {
   painter.fillRect(QRect(0, 0, 400, 300), QColor(140, 178, 170));
   painter.fillRect(QRect(0, 300, 400, 100), QColor(198, 180, 156));
@@ -43,11 +43,11 @@ void MarkHandle::show_mark(Mark mark) {
 
 void MarkHandle::draw(QImage& preview, const QTransform& to_image) const {
   if (!mark_.draw) return;
-  const QPointF way = pos() - mark_.place.topLeft();  // while it is being moved
+  const QPointF way = pos() - mark_.place.topLeft();  // How far the mark has been moved.
   mark_.draw(preview, QTransform::fromTranslate(way.x(), way.y()) * to_image);
 }
 
-// It may leave the picture but for a piece to take hold of: on a larger one there is room for it.
+// Moves the mark, of which at least a piece stays inside the picture, so that the mouse can take hold of it.
 void MarkHandle::move_in_sight(QPoint corner) {
   const QSize piece = size().boundedTo({20, 20}), room = parentWidget()->size() - piece;
   move(std::clamp(corner.x(), piece.width() - width(), room.width()),
@@ -106,7 +106,7 @@ void MarkPreview::show_text_mark(const WatermarkSettings& settings) {
   text_->show_mark(settings.text.on ? text_mark(settings, middle, sample_size) : Mark());
 }
 
-// In the screen's own pixels, so that marks are as sharp as on a large picture.
+// Draws in the screen's own pixels, so that marks are as sharp as on a large picture.
 void MarkPreview::paintEvent(QPaintEvent*) {
   const double scale = devicePixelRatioF();
   const QTransform to_image = QTransform::fromScale(scale, scale);

@@ -1,11 +1,11 @@
 #pragma once
-// A sample picture with the marks that a batch would draw on it. They are moved with the mouse or the arrow
-// keys.
+// A sample picture with the marks that a batch would draw on it. The user moves the marks with the mouse or
+// the arrow keys.
 #include <QWidget>
 
 #include "toolkit/picture_marks.h"
 
-// Lies over a mark, as large as it is.
+// Lies over a mark, as large as the mark, and moves it.
 class MarkHandle : public QWidget {
   Q_OBJECT
  public:
@@ -27,7 +27,7 @@ class MarkHandle : public QWidget {
   void move_in_sight(QPoint corner);
 
   Mark mark_;
-  QPoint grip_;  // where the mouse took hold
+  QPoint grip_;  // Where the mouse took hold of the mark.
 };
 
 class MarkPreview : public QWidget {
@@ -46,5 +46,5 @@ class MarkPreview : public QWidget {
 
  private:
   MarkHandle* text_;
-  MarkHandle* picture_;  // above the text, as on the pictures
+  MarkHandle* picture_;  // Lies above the text, as on the pictures.
 };

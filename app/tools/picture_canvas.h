@@ -1,6 +1,6 @@
 #pragma once
-// The white canvas with the stacked pictures on it. Only those near the visible part are in memory; they are
-// read beside the window. Lies in a scroll area, and is moved there with the mouse.
+// The white canvas with the stacked pictures on it. Only pictures near the visible part are in memory; other
+// threads read them. The canvas lies in a scroll area, and is moved there with the mouse.
 #include <QHash>
 #include <QThreadPool>
 #include <QWidget>
@@ -25,7 +25,7 @@ class PictureCanvas : public QWidget {
 
   std::vector<StackedPicture> pictures_;
   std::vector<QRect> places_;
-  QHash<QString, QImage> images_;  // a null one is being read, or can't be
+  QHash<QString, QImage> images_;  // A picture without an image is still being read, or can't be read.
   QPoint grip_;
-  QThreadPool readers_;  // ends first
+  QThreadPool readers_;  // The last member, so that the readers end before the things that they use.
 };

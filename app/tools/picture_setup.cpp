@@ -25,7 +25,7 @@ StackedPicture PictureSetup::picture() const {
           .gap = form_->编辑框4->value()};
 }
 
-// Where it will stand on the canvas, at the chosen scale.
+// Shows where the picture will stand on the canvas, at the chosen scale.
 void PictureSetup::preview_single_picture() {
   const int tenths = form_->组合框1->count() - form_->组合框1->currentIndex();
   const auto scaled = [=](int pixels) { return pixels * tenths / 10; };

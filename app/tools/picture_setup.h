@@ -1,5 +1,5 @@
 #pragma once
-// Size and place of one picture in the long picture.
+// The window that sets the size and place of one picture in the long picture.
 #include <QDialog>
 #include <memory>
 
@@ -13,7 +13,7 @@ class PictureSetup : public QDialog {
  public:
   PictureSetup(QWidget* parent, const StackedPicture&);
   ~PictureSetup() override;
-  StackedPicture picture() const;  // as it is set now
+  StackedPicture picture() const;  // The picture as it is set now.
 
  private:
   void preview_single_picture();

@@ -132,7 +132,7 @@ void StitchWindow::draw_stitched_canvas() {
   form_->画板1->show_pictures(stacked, canvas);
 }
 
-// The canvas stands at the left, or in the middle.
+// Puts the canvas at the left or in the middle.
 void StitchWindow::place_canvas(Qt::Alignment side) {
   QScrollBar* across = form_->图片框1->horizontalScrollBar();
   form_->图片框1->setAlignment(side | Qt::AlignTop);
@@ -156,21 +156,21 @@ bool StitchWindow::eventFilter(QObject* object, QEvent* event) {
   return QWidget::eventFilter(object, event);
 }
 
-// Only now the controls know how wide they are in this skin.
+// The controls know how wide they are in this skin only when the window shows.
 void StitchWindow::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
   form_->滚动区->setMinimumWidth(form_->分组框1->minimumSizeHint().width() +
                                  form_->滚动区->verticalScrollBar()->sizeHint().width());
 }
 
-// The main window gives way together with this one.
+// The main window leaves and comes back together with this one.
 void StitchWindow::changeEvent(QEvent* event) {
   QWidget::changeEvent(event);
   if (event->type() != QEvent::WindowStateChange) return;
   const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
   if (was == isMinimized()) return;
   emit minimized(isMinimized());
-  if (was) raise(), activateWindow();  // above the main window, which has just come back
+  if (was) raise(), activateWindow();  // The main window has just come back, and must not cover this one.
 }
 
 void StitchWindow::closeEvent(QCloseEvent* event) {
@@ -233,7 +233,8 @@ void StitchWindow::replace_stitch_picture() {
                });
 }
 
-// Beside the window, for there may be many files, and a slow disk. The list waits meanwhile.
+// Measures the pictures on another thread, since there may be many, and the disk may be slow. The list is
+// locked meanwhile.
 void StitchWindow::measure(const QStringList& files, std::function<void(const StackedPicture&)> take) {
   last_picture_folder_ = QFileInfo(files.first()).path();
   form_->分组框3->setEnabled(false);

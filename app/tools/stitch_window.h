@@ -18,7 +18,7 @@ class StitchWindow : public QWidget {
   Q_OBJECT
  public:
   StitchWindow(SettingsFile&, Desktop&, const Path& save_folder);
-  ~StitchWindow() override;  // the settings are in the file then
+  ~StitchWindow() override;  // Writes the window's settings into the file.
 
  signals:
   void minimized(bool);
@@ -47,7 +47,7 @@ class StitchWindow : public QWidget {
   void place_canvas(Qt::Alignment side);
 
   std::vector<StackedPicture> pictures() const;
-  QTreeWidgetItem* selected_row() const;  // null: none
+  QTreeWidgetItem* selected_row() const;  // null: no row is selected.
   void add_stitch_pictures();
   void replace_stitch_picture();
   void measure(const QStringList& files, std::function<void(const StackedPicture&)> take);
@@ -62,7 +62,7 @@ class StitchWindow : public QWidget {
 
   SettingsFile& file_;
   Desktop& desktop_;
-  Path save_folder_;  // of the main window
+  Path save_folder_;  // The save folder of the main window.
   QString last_picture_folder_;
   std::unique_ptr<Ui::StitchWindowForm> form_;
   std::jthread reading_, saving_;

@@ -10,9 +10,9 @@
 #include "ui_watermark_window.h"
 
 namespace {
-constexpr QSize built_in(100, 50);  // the watermark for when the settings name none
+constexpr QSize built_in(100, 50);  // The size of the watermark that is used when the settings name none.
 
-using Buttons = std::array<QRadioButton*, 3>;  // in the order of the values that they stand for
+using Buttons = std::array<QRadioButton*, 3>;  // In the order of the values that the buttons stand for.
 
 Buttons blends(const Ui::WatermarkWindowForm& form) {
   return {form.单选框1, form.单选框2, form.单选框3};
@@ -34,7 +34,7 @@ int stored_colour(const QColor& colour) {
   return colour.red() | colour.green() << 8 | colour.blue() << 16;
 }
 
-QSize size_of_picture(const QString& file) {  // empty: it is none
+QSize size_of_picture(const QString& file) {  // Empty: the file is no picture.
   const auto picture = Picture::read(read_file(path_from_qstring(file)).value_or(Bytes()));
   return picture ? QSize(picture->width(), picture->height()) : QSize();
 }
@@ -131,7 +131,7 @@ WatermarkSettings WatermarkWindow::shown() {
   return s;
 }
 
-// What is changed in a group shows at once in the preview.
+// Shows each change in a group at once in the preview.
 void WatermarkWindow::preview_changes(QGroupBox* group, const std::function<void()>& show) {
   connect(group, &QGroupBox::toggled, this, show);
   for (auto* box : group->findChildren<QSpinBox*>()) connect(box, &QSpinBox::valueChanged, this, show);
@@ -181,7 +181,8 @@ void WatermarkWindow::use_watermark_file(const QString& file) {
   form_->图片框1->show_picture_mark(shown());
 }
 
-// Marks without any kind of picture may be what the user wants: that switches them off until he comes back.
+// Marks that are chosen for no kind of picture are saved all the same: the user may want to switch them off
+// for a time.
 void WatermarkWindow::save() {
   const WatermarkSettings settings = shown();
   store_watermark_settings(settings, file_);

@@ -1,6 +1,6 @@
 #pragma once
-// The marks that pictures get while they are saved. Changes the settings only when saved, and tells so by
-// accepted().
+// The window for the marks that pictures get while they are saved. It changes the settings only when the user
+// saves, and then emits accepted().
 #include <QDialog>
 #include <functional>
 #include <memory>

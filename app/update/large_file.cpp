@@ -24,7 +24,8 @@ bool multi_connection_download(Http& http, const Text& url, const Path& file,
                                const std::function<void(int)>& progress, std::stop_token stop) {
   Answer piece = fetch_piece(http, url, 0, stop);
   if (piece.ok() && piece.status == 200) return write_file(file, piece.body);
-  if (piece.end == Answer::End::refused) return http.send({.url = url}, stop, &file).ok();  // too big at once
+  // The server sent the whole file, which is too large to be held in memory.
+  if (piece.end == Answer::End::refused) return http.send({.url = url}, stop, &file).ok();
 
   const std::int64_t size = piece.whole_size, count = (size + piece_size - 1) / piece_size;
   NewFile target(file);

@@ -20,7 +20,7 @@ const unsigned char* octets(View bytes) {
   return reinterpret_cast<const unsigned char*>(bytes.data());
 }
 
-// Exactly `size` bytes, or none.
+// Decodes exactly `size` bytes; "": the text has another length.
 Bytes from_base64(View text, std::size_t size) {
   const auto end = text.find_last_not_of(" \r\n\t");
   text = text.substr(0, end == View::npos ? 0 : end + 1);
@@ -28,10 +28,10 @@ Bytes from_base64(View text, std::size_t size) {
   const int decoded = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()), octets(text),
                                       static_cast<int>(text.size()));
   if (decoded < static_cast<int>(size) || decoded > static_cast<int>(size) + 2) return {};
-  return bytes.substr(0, size);  // the padding decodes to zeros
+  return bytes.substr(0, size);  // The padding was decoded to zeros, which go.
 }
 
-// Where an entry belongs. Its name may come from Windows, and may try to leave the folder.
+// Where an entry of the package belongs. Its name may come from Windows, and may try to leave the folder.
 std::optional<Path> place_of(Bytes name, const Path& folder) {
   if (!is_utf8(name)) name = gbk_to_utf8(name);
   std::replace(name.begin(), name.end(), '\\', '/');
@@ -48,7 +48,7 @@ bool write_entry(unzFile zip, const Path& file) {
   int size = 0;
   while ((size = unzReadCurrentFile(zip, buffer.data(), buffer.size())) > 0)
     if (!target.write({buffer.data(), static_cast<std::size_t>(size)})) break;
-  const bool whole = unzCloseCurrentFile(zip) == UNZ_OK;  // compares the checksum
+  const bool whole = unzCloseCurrentFile(zip) == UNZ_OK;  // This compares the checksum.
   return size == 0 && whole && target.finish();
 }
 

@@ -1,9 +1,10 @@
 #pragma once
-// What makes a downloaded file safe to use.
+// The checks that make a downloaded file safe to use.
 #include "platform/files.h"
 
-bool has_sha256(const Path&, View digits);  // hexadecimal, in any letter case; false when it can't be read
-// Ed25519. Signature and key are written in base64.
+// `digits` are hexadecimal, in any letter case. Returns false when the file can't be read.
+bool has_sha256(const Path&, View digits);
+// Checks an Ed25519 signature. Signature and key are written in base64.
 bool signature_holds(View bytes, View signature, View public_key);
-// Into a new folder: all of it, or nothing, as when an entry would lie outside.
+// Unpacks the package into a new folder: all of it, or nothing, as when an entry would lie outside.
 bool unpack(const Path& package, const Path& folder);

@@ -16,7 +16,7 @@ Path folder_of(View version, const Path& data_folder) {
   return data_folder / "updates" / Path(version);
 }
 
-// A version becomes part of a path.
+// Whether a text is a version and nothing else: it becomes part of a path.
 bool is_version(View text) {
   return !text.empty() && text.size() < 30 && text.find_first_not_of("0123456789.") == View::npos &&
          text.front() != '.';
@@ -60,7 +60,7 @@ bool fetch_version(Http& http, const UpdateSource& source, View version, const P
       whole && signature_holds(read_file(package).value_or(Bytes{}), signature.body, source.public_key);
   const bool unpacked = genuine && unpack(package, folder);
   remove_file(package);
-  // The program's name tells its version, so an old package can't pass for a new one.
+  // The program's name holds its version, so an old package can't pass for a new one.
   const Path program = program_of(version, data_folder);
   std::error_code failed;
   std::filesystem::permissions(program, std::filesystem::perms::owner_exec,

@@ -9,11 +9,11 @@ struct UpdateSource {
 };
 
 bool is_newer(View version, View than);  // part by part, as numbers: 2.10 is newer than 2.2
-Text newest_version(Http&, const UpdateSource&, std::stop_token);  // "" when it can't be told
+Text newest_version(Http&, const UpdateSource&, std::stop_token);  // "": it can't be told.
 Text change_log(Http&, const UpdateSource&, std::stop_token);
 
-// Where a version's program lies once it was fetched.
+// Where the program of a version lies once it was fetched.
 Path program_of(View version, const Path& data_folder);
-// Fetches and unpacks a version; true when its signature holds and its program is there.
+// Fetches and unpacks a version. Returns true when its signature holds and its program is there.
 bool fetch_version(Http&, const UpdateSource&, View version, const Path& data_folder,
                    const std::function<void(int percent)>& progress, std::stop_token);
