@@ -25,8 +25,12 @@ Text home(View address) {
 
 // Some addresses name a shop of Taobao only in their query.
 Text taobao_home(View address) {
-  const Text user = value_in(address, "appUid");
-  return user.empty() ? home(address) : before(address, "?") + "?appUid=" + user;
+  if (const Text user = value_in(address, "appUid"); !user.empty())
+    return before(address, "?") + "?appUid=" + user;
+  // "shop5.m.taobao.com", "shop.m.taobao.com/shop/shop_index.htm?shop_id=5": as phones share them
+  const Text host = home(address), shop = value_in(address, "shop_id");
+  const Text for_computers = replace(host, ".m.taobao.", ".taobao.");
+  return host == for_computers || shop.empty() ? for_computers : "http://shop" + shop + ".taobao.com";
 }
 
 // JD's shops share a host, so the address keeps the shop's number.
