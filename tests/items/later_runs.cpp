@@ -139,6 +139,46 @@ TEST(LaterRuns, BringWhatAFullDiskLeftOut) {
   EXPECT_TRUE(fs::exists(world.place("主图/2.jpg")));
 }
 
+TEST(LaterRuns, TakeNothingForWhatTheyDontBring) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", R"("//i.cn/a.jpg" "//i.cn/b.jpg" "//i.cn/c.jpg")"));
+  for (const Text page : {"1", "2"}) shop.page("www.test.com/reviews?page=" + page, "很好的裙子" + page);
+  shop.page("www.test.com/reviews?page=3", "裙子");
+  Site site = test_site();
+  site.reviews.page = [](Item& item, int number) {
+    const Text& answer = item.ask("//www.test.com/reviews?page=" + std::to_string(number), {"裙子"});
+    return std::vector<Review>(answer.size() > 4, {.content = answer});
+  };
+  World world;
+  EXPECT_TRUE(world.run(site, link).finished());
+  const Path told = world.place("评论图片/评论内容.txt"), sellers = world.place("主图/2.jpg"),
+             unchanged = world.place("主图/3.jpg");
+  const Bytes reviews = read_file(told).value(), picture = read_file(unchanged).value();
+
+  // New marks are wanted; the seller edits a picture at this very moment, and the shop is busy.
+  world.wishes.watermark.text_left = "Kolvane";
+  world.wishes.watermark.text = {.on = true, .main = true};
+  shop.answer("i.cn/c.jpg", {.status = 503});
+  shop.answer("www.test.com/reviews?page=2", {.status = 503});
+  world.on_counter = [&](const Text& text) {
+    if (text == "新下载：1个文件") write_file(sellers, "his");
+  };
+  EXPECT_FALSE(world.run(site, link).finished());
+  EXPECT_EQ(read_file(sellers), "his");
+  EXPECT_TRUE(fs::exists(world.place("主图/2_2.jpg")));
+  EXPECT_EQ(read_file(unchanged), picture);
+  EXPECT_EQ(read_file(told), reviews);
+
+  static std::stop_source* stop = nullptr;
+  stop = &world.stop;
+  site.reviews.page = [](Item&, int number) {
+    stop->request_stop();
+    return std::vector<Review>{{.content = "很好的裙子" + std::to_string(number)}};
+  };
+  world.run(site, link);
+  EXPECT_EQ(read_file(told), reviews);
+}
+
 TEST(LaterRuns, OfFilesBesideOthersForgetThatTheDiskWasFull) {
   TestShop shop("none");
   World world;
