@@ -145,8 +145,9 @@ bool is_shared_link(View link) {
 }
 
 SharedLink follow_shared_link(Http& http, const std::stop_token& stop, View link) {
-  SharedLink found = follow(http, stop, Text(link));
+  const Text address = replace(link, "//mobile.pinduoduo.com/", "//mobile.yangkeduo.com/");
+  SharedLink found = follow(http, stop, address);
   // Pinduoduo's is the item's own page, where the user can sign in.
-  const bool is_page = contains(link, "yangkeduo.com/goods") && found.problem == behind_wall;
-  return is_page ? SharedLink{Text(link)} : found;
+  const bool is_page = contains(address, "yangkeduo.com/goods") && found.problem == behind_wall;
+  return is_page ? SharedLink{address} : found;
 }

@@ -75,6 +75,11 @@ TEST(SharedLinks, LeadToTheItem) {
        {{"mobile.yangkeduo.com/goods.html",
          "-> /goods1.html?goods_id=1012262932814&page_from=35&_oak_share_time=1"}},
        "https://mobile.yangkeduo.com/goods1.html?goods_id=1012262932814&page_from=35&_oak_share_time=1"},
+      {"https://mobile.pinduoduo.com/goods2.html?ps=Xy8",  // its own page shows the login
+       {{"mobile.yangkeduo.com/goods2.html",
+         "-> /login.html?from=https%3A%2F%2Fmobile.yangkeduo.com%2Fgoods2.html"
+         "%3Fps%3DXy8"}},
+       "https://mobile.yangkeduo.com/goods2.html?ps=Xy8"},
       {"https://p.pinduoduo.com/AbC",
        {{"p.pinduoduo.com/AbC",
          "-> https://mobile.yangkeduo.com/duo_coupon_landing.html?goods_id=740502588926&pid=1&goods_sign=a"}},
