@@ -1,5 +1,5 @@
 #pragma once
-// Whether the disk holds what one item or album has saved, from here on.
+// Tells whether the disk has all files that one item or album has saved since the check began.
 #include "visit/folder_book.h"
 #include "visit/own_files.h"
 
@@ -7,7 +7,7 @@ class DiskCheck {
  public:
   DiskCheck(const FolderBook& folders, const Path& save_folder) : folders_(folders), disk_(save_folder) {}
 
-  // Waits for the disk. What it may have lost is saved anew by the next run.
+  // Waits until the disk has written them. If it has lost some, the next run saves all of them anew.
   void end(Outcome& outcome) const {
     if (disk_.has_all()) return;
     outcome.try_again = outcome.disk_full = outcome.disk_failed = true;
@@ -18,5 +18,6 @@ class DiskCheck {
   const FolderBook& folders_;
   const DiskWatch disk_;
   const std::filesystem::file_time_type begin_ =
-      std::filesystem::file_time_type::clock::now() - std::chrono::seconds(1);  // files have a coarser clock
+      std::filesystem::file_time_type::clock::now() -
+      std::chrono::seconds(1);  // the times of files are less exact
 };

@@ -12,7 +12,8 @@
 
 namespace {
 
-// Of the links that the shops' apps share, with any name in front. "s.shopee" has one host for each country.
+// The links that the shops' apps share have these hosts, some with another name in front, and "s.shopee" with
+// the ending of each country.
 constexpr View hosts[] = {"m.tb.cn",
                           "e.tb.cn",
                           "s.click.taobao.com",
@@ -80,7 +81,7 @@ Text up_to_quote(View text) {
   return Text(text.substr(0, text.find_first_of("\"'<> \t\r\n")));
 }
 
-// Where a page goes on to by itself: into the app, by a script, or by `<meta http-equiv="refresh">`.
+// The address that a page opens by itself: in the app, by a script, or by `<meta http-equiv="refresh">`.
 Text address_in(View page) {
   const std::size_t app = find(page, "wireless1688://");
   if (app != View::npos) return decode_entities(decode_entities(up_to_quote(page.substr(app))));
@@ -97,13 +98,13 @@ Text next_address(const Answer& answer, const Text& address) {
   const bool may_go_on = answer.leads_to.empty() && answer.ok() && is_short(address);
   const Text next = may_go_on ? address_in(page_bytes_to_text(answer.body, answer.type)) : answer.leads_to;
   const Text whole = complete_address(address, next);
-  return whole.empty() ? next : whole;  // into the app
+  return whole.empty() ? next : whole;  // an address of the app can't be completed
 }
 
 constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！";
 
-// Of an answer that leads no further. The address of a shop tells what it is even when its page wants a
-// login.
+// What the user should know of an answer that leads no further. The address of a shop tells what it is even
+// when its page wants a login.
 Text why_it_ends(const Answer& answer, const Text& address) {
   if (!is_short(address) && (answer.ok() || !other_page(address).empty())) return no_item(address);
   if (answer.gone() || (answer.ok() && !asks_for_login(answer))) return "这个分享链接已失效，链接已保留！";

@@ -1,5 +1,6 @@
 #pragma once
-// Links that people share from their phones: short ones, which lead to an item over some other addresses.
+// Follows the short links that people share from their phones. They lead to an item over some other
+// addresses.
 #include "platform/http.h"
 
 bool is_shared_link(View link);

@@ -93,6 +93,14 @@ TEST(SharedLinks, LeadToTheItem) {
       {"https://k.youshop10.com/Ab1",
        {{"k.youshop10.com/Ab1", "-> https://weidian.com/item.html?spider=seller&itemID=7781230000"}},
        "https://weidian.com/item.html?itemID=7781230000"},
+      {"https://j.youzan.com/AbC",
+       {{"j.youzan.com/AbC",
+         "<script>window.location.href = 'https://shop123.m.youzan.com/wscgoods/detail/"
+         "2xc9k?dc_ps=1';</script>"}},
+       "https://shop123.m.youzan.com/wscgoods/detail/2xc9k?dc_ps=1"},
+      {"https://sugs.suning.com/AbC",
+       {{"sugs.suning.com/AbC", "-> https://m.suning.com/product/0070067092/58.html?utm_source=share"}},
+       "https://product.suning.com/0070067092/58.html"},
       {"https://v.douyin.com/AbC/",
        {{"v.douyin.com/AbC/",
          "-> "
