@@ -448,7 +448,7 @@ class CurlHttp : public Http {
       curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
       if (!into) set_time(easy, latest);
       Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
-      const auto result = run(easy, stop);
+      const auto result = run(easy, address, stop);
       Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
       if (!result) answer.end = Answer::End::stopped;
       if (result == CURLE_COULDNT_RESOLVE_HOST && is_unknown(host_of(address), stop))
@@ -556,9 +556,12 @@ class CurlHttp : public Http {
   }
 
   // Nothing when it was stopped.
-  std::optional<CURLcode> run(CURL* easy, const std::stop_token& stop) {
-    Multi owner = borrow_connections();
-    CURLM* multi = owner.get();
+  std::optional<CURLcode> run(CURL* easy, const Text& address, const std::stop_token& stop) {
+    const Text site = address.substr(0, address.find('/', View("https://").size()));
+    Connections connections = borrow_connections(site);
+    CURLM* multi = connections.multi.get();
+    // The usual 4 are fewer than the hosts of one product's pictures.
+    curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 30L);
     curl_multi_add_handle(multi, easy);
     {
       const std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
@@ -573,15 +576,24 @@ class CurlHttp : public Http {
     const CURLMsg* message = curl_multi_info_read(multi, &left);
     const auto result = message ? std::optional(message->data.result) : std::nullopt;
     curl_multi_remove_handle(multi, easy);
-    idle_.push_back(std::move(owner));
+    connections.sites.insert(site);
+    idle_.push_back(std::move(connections));
     return result;
   }
 
-  // Each transfer takes the connections of an earlier one, and first those used last: they most likely lead
-  // to the same host.
-  Multi borrow_connections() {
-    if (idle_.empty()) return Multi(curl_multi_init());
-    Multi connections = std::move(idle_.back());
+  // What a transfer leaves to a later one.
+  struct Connections {
+    Multi multi{curl_multi_init()};
+    std::set<Text> sites{};  // where they lead, as "https://img.alicdn.com"
+  };
+
+  // Those used last that lead to the site, else any.
+  Connections borrow_connections(const Text& site) {
+    if (idle_.empty()) return {};
+    const auto leads_there = [&](const Connections& idle) { return idle.sites.contains(site); };
+    const auto found = std::find_if(idle_.rbegin(), idle_.rend(), leads_there);
+    if (found != idle_.rend()) std::swap(*found, idle_.back());
+    Connections connections = std::move(idle_.back());
     idle_.pop_back();
     return connections;
   }
@@ -593,7 +605,7 @@ class CurlHttp : public Http {
       share_of({CURL_LOCK_DATA_COOKIE, CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
   Share without_cookies_ = share_of({CURL_LOCK_DATA_DNS, CURL_LOCK_DATA_SSL_SESSION, CURL_LOCK_DATA_HSTS});
   SharedCookies cookies_{share_.get()};
-  std::vector<Multi> idle_;
+  std::vector<Connections> idle_;
   std::set<Text> proxies_, hosts_here_;  // hosts that lie on this machine or in its network
 };
 

@@ -305,6 +305,10 @@ TEST(Http, ReusesItsConnectionsFromEveryThread) {
   }
   EXPECT_EQ(shop.connections(), 1);
 
+  constexpr int hosts = 12;  // as of a product
+  for (int i = 0; i < 3 * hosts; ++i) get(*http, "https://" + std::to_string(i % hosts) + ".b.com/a.jpg");
+  EXPECT_EQ(shop.connections(), 1 + hosts);
+
   std::vector<std::jthread> together;
   for (int i = 0; i < 8; ++i) {
     together.emplace_back([&, i] {
@@ -315,7 +319,7 @@ TEST(Http, ReusesItsConnectionsFromEveryThread) {
     });
   }
   together.clear();
-  EXPECT_LE(shop.connections(), 1 + 8 * 3);
+  EXPECT_LE(shop.connections(), 1 + hosts + 8 * 3);
 }
 
 TEST(TestShop, AnswersFromItsFolder) {
