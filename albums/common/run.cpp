@@ -31,7 +31,8 @@ Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& jo
   const AlbumJob waiting{job.order, job.host, network, network, job.folders, job.stop};
   AlbumRun run(site, waiting);
   const Outcome outcome = run_work(run, site, work);
-  if (const Text problem = network.problem(); !problem.empty()) job.host.message(problem);
+  const bool lacks_something = outcome.failed > 0 || outcome.try_again || run.rows() == 0;
+  if (const Text problem = network.problem(); lacks_something && !problem.empty()) job.host.message(problem);
   return outcome;
 }
 

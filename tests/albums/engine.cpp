@@ -239,6 +239,14 @@ TEST_F(AlbumEngine, WaitsForTheNetwork) {
   EXPECT_EQ(world.status_lines.back(), "已下载完成！");
 }
 
+TEST_F(AlbumEngine, ARefusedCertificateIsTold) {
+  add({.title = "A", .url = "https://a.com/1"});
+  shop.set_wrong_certificate("a.com");
+  EXPECT_TRUE(download().try_again);
+  ASSERT_EQ(world.messages.size(), 1u);
+  EXPECT_TRUE(contains(world.messages[0], "证书"));
+}
+
 TEST_F(AlbumEngine, PicturesOfAFolderThatWasMovedAwayAreMissing) {
   add({.title = "A", .count = "9", .url = "http://a.com/1"});
   shop.page("a.com/1", "/1.jpg\n/2.jpg\n/3.jpg\n/4.jpg\n/5.jpg\n/6.jpg\n/7.jpg\n/8.jpg\n/9.jpg");
