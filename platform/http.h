@@ -42,13 +42,13 @@ struct Request {
   // the type of a form are filled in where they are missing. A line break inside a line refuses the request.
   std::vector<Text> headers{};
   Text cookies{};  // "a=1; b=2": put into the jar for the address's host
-  // That names the address; "": the user does. Only one that lies on this machine or in its network may lead
-  // there, and only on the page's own site his cookies go along …
+  // The page that names the address; "": the user does. Only a page that lies on this machine or in its
+  // network may lead there. The user's cookies go along to the page's own site alone …
   Text page{};
   const std::vector<Text>* login_hosts = nullptr;  // … or, where these are named, to these hosts alone
   bool media = false;   // a picture or video is asked for: a web page in its place is a failure
   bool follows = true;  // redirects; else the answer tells where the first one leads
-  // How Visit sends it, where that takes more than handing it to the client.
+  // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };
 
@@ -65,7 +65,7 @@ struct Answer {
   enum class End {
     whole,      // an answer came, whatever its status
     broken,     // none, or it stalled, broke off, or had no body where a file was asked for
-    untrusted,  // none: the host's certificate is refused. The clock is wrong, or somebody reads along
+    untrusted,  // none: the host's certificate was refused, as with a wrong clock
     nowhere,    // none: there is no such host
     stopped,    // by the stop request
     refused,    // an address or header that is never sent, a redirect to another kind of address, too big
