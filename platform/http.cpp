@@ -162,23 +162,6 @@ bool sent_to(const Cookie& cookie, View host) {
   return cookie.domain.starts_with('.') ? ("." + Text(host)).ends_with(cookie.domain) : host == cookie.domain;
 }
 
-Text part_of(const Text& address, CURLUPart part) {
-  const std::unique_ptr<CURLU, Release<curl_url_cleanup>> url(curl_url());
-  char* text = nullptr;
-  if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), CURLU_DEFAULT_SCHEME) != CURLUE_OK ||
-      curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) {
-    return {};
-  }
-  const std::unique_ptr<char, Release<curl_free>> owner(text);
-  Text lower = text;
-  std::transform(lower.begin(), lower.end(), lower.begin(), [](unsigned char c) { return std::tolower(c); });
-  return lower;
-}
-
-Text host_of(const Text& address) {
-  return part_of(address, CURLUPART_HOST);
-}
-
 // "a=1; b=2" for a host. A cookie of that name which the host gets already takes the new value, so that none
 // is sent twice.
 void put_own_cookies(CookieJar& jar, const Text& address, View text) {
@@ -257,7 +240,7 @@ bool is_markup(View type, View beginning) {
 
 bool is_port_of_proxy(const Text& port) {
   for (const char* name : proxy_variables)
-    if (const char* proxy = std::getenv(name); proxy && part_of(proxy, CURLUPART_PORT) == port) return true;
+    if (const char* proxy = std::getenv(name); proxy && port_of(proxy) == port) return true;
   return false;
 }
 
@@ -282,7 +265,7 @@ class Fence {
     const char* url = nullptr;
     curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
     const Text port = std::to_string(number), place = server + " " + port;
-    if (part_of(url, CURLUPART_PORT) != port || is_port_of_proxy(port)) proxies_.insert(place);
+    if (port_of(url) != port || is_port_of_proxy(port)) proxies_.insert(place);
     led_here_ = in_own_network(proxies_.contains(place) ? host_of(url) : server);
     const bool lets = may_lead_here_ || !led_here_;
     may_lead_here_ = led_here_;

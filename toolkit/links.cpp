@@ -26,7 +26,7 @@ View scheme_of(View address) {
 // In scripts a comment begins with "//", too, so what follows must look like a host.
 bool is_host(View host) {
   return contains(host, ".") && std::all_of(host.begin(), host.end(), [](char c) {
-           return is_letter(c) || is_digit(c) || View(".-_:@").find(c) != npos;
+           return is_letter(c) || is_digit(c) || View(".-_").find(c) != npos;
          });
 }
 
@@ -38,13 +38,6 @@ bool is_http(View scheme) {
 
 Text http_form(View link) {
   return replace(link, "https://", "http://", Case::any);
-}
-
-Text host_of(View address) {
-  const std::size_t begin = address.find("//");
-  if (begin == npos) return {};
-  address.remove_prefix(begin + 2);
-  return Text(address.substr(0, address.find_first_of("/?#")));
 }
 
 View last_part(View address) {

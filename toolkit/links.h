@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "platform/files.h"
+#include "platform/site_of.h"
 #include "toolkit/text.h"
 
 // The link with http in place of https. Links are compared, recorded and put into shortcuts in this form,
@@ -13,7 +14,6 @@ Text complete_address(View page_address, View address);
 // As complete_address, but an address like "file:///C:/a.jpg" stays, so that the user is told that this file
 // can't be fetched.
 Text media_address(View page_address, View address);
-Text host_of(View address);
 View last_part(View address);  // behind the last slash, without the query
 // What stands behind `mark` in the link, up to "/", "?", "#", "&" or ".". A link without `mark` is searched
 // for `other_mark`.

@@ -103,7 +103,7 @@ Answer Visit::send(Request request) {
 Request Visit::named_by_page(Request request) const {
   const Text host = host_of(request.url);
   const bool by_user = request.url == link || std::ranges::any_of(settings_.services, [&](const auto& own) {
-                         return own.second == host || host_of(own.second) == host;
+                         return host_of(own.second) == host;
                        });
   if (!by_user) request.page = page_address;
   return request;

@@ -182,8 +182,7 @@ void AlbumWindow::take_page_number(View address, View mark) {
 // The address with the host that the user has named for the site in 网址设置, if he did.
 Text AlbumWindow::with_own_host(Text address) const {
   const Text own = program_.preferences.service(site_.key + Text(".site"));
-  const Text host = host_of(contains(address, "//") ? address : "http://" + address);
-  return own.empty() ? address : replace(address, host, own);
+  return own.empty() ? address : replace(address, host_of(address), own, Case::any);
 }
 
 // ---- work

@@ -21,3 +21,19 @@ TEST(Links, AddressesAreCompletedAsBrowsersDo) {
   for (const auto& [address, whole] : cases) EXPECT_EQ(complete_address(page, address), whole) << address;
   EXPECT_EQ(complete_address("http://www.test.com", "b.jpg"), "http://www.test.com/b.jpg");
 }
+
+// Whoever decides where the user's login goes must read an address as the client does.
+TEST(Links, AHostIsWhereTheClientAsks) {
+  const std::pair<View, View> cases[] = {
+      {"HTTPS://Item.JD.com/1.html", "item.jd.com"},
+      {"//img.test.com:8080?a=/", "img.test.com"},
+      {"192.168.1.5:8080", "192.168.1.5"},  // as the user names a server of his own
+      {"http://taobao.com:80@test.com/", "test.com"},
+      {"http://taobao.com\\@test.com/", "test.com"},
+      {"http://127%2E0.0.1/", "127.0.0.1"},
+      {"test.com/go?to=//taobao.com/", "test.com"},
+      {"http:///a", ""},
+      {"", ""},
+  };
+  for (const auto& [address, host] : cases) EXPECT_EQ(host_of(address), host) << address;
+}
