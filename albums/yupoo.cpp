@@ -1,5 +1,6 @@
 // Yupoo: pages that list albums, and albums of several pages. Each owner has a host of his own.
 #include "albums/common/album.h"
+#include "toolkit/html.h"
 #include "toolkit/records.h"
 
 namespace {
@@ -53,10 +54,10 @@ bool is_locked(View page) {
   return contains_any(page, {"indexlock__main", "主页已加密"});
 }
 
-// Whether the page is a list, which may be empty: an owner may have no albums, and a search may find none.
-bool is_list(View page) {
-  return contains_any(page, {"album__main", "album3__main", "暂停访问"}) ||
-         (contains(page, "又拍图片管家") && !is_locked(page));
+// An owner may have no albums, and a search may find none. The page then still has the menu that leads to all
+// albums, which the site's notices lack.
+bool is_empty_list(View page) {
+  return contains(page, "又拍图片管家") && contains(page, "/albums") && !is_locked(page);
 }
 
 void list_album(AlbumRun& run, const Text& address) {
@@ -98,6 +99,11 @@ void list_albums(AlbumRun& run) {
   for (int number = first, end = last; run.has_page_of(number, end); ++number) {
     run.status("正在分析第 " + std::to_string(number) + " 页的相册");
     run.progress(100 * (number - first) / (end - first + 1));
+    const bool may_be_empty = owner.empty() || number == pages;  // The pages in between have albums.
+    const auto is_list = [&](View page) {
+      return contains_any(page, {"album__main", "album3__main", "暂停访问"}) ||
+             (may_be_empty && is_empty_list(page));
+    };
     const Text page = run.ask({.url = with_page(address, number), .headers = browser_headers}, is_list);
     if (contains(page, "暂停访问")) return run.refuse("这个又拍相册已暂停访问。");
     if (owner.empty() && !page.empty()) {
@@ -122,12 +128,25 @@ Text picture_name(const Text& picture) {
   return replace(name, ".", "_");
 }
 
+// What the page tells of each picture: its frame, and the texts beside it.
+std::vector<Text> pictures_in(const Text& page) {
+  const View frame = "image__imagewrap";
+  if (!contains(page, frame)) return entries(page, "<img ", "");
+  std::vector<Text> pictures;
+  for (const Text& part : entries(page, "<div", "")) {
+    if (contains(before(part, ">"), frame)) pictures.emplace_back();
+    if (!pictures.empty()) pictures.back() += "<div" + part;
+  }
+  // Further below, the page shows all pictures once more, so each one ends with the element around it.
+  for (Text& picture : pictures) picture = inside_div(picture, "");
+  return pictures;
+}
+
 std::vector<Shot> shots_of(const AlbumRun& run, const Text& page, int page_number,
                            const Text& album_address) {
   std::vector<Shot> shots;
   const std::vector<Text> headers = picture_headers(album_address);
-  const View frame = "image__imagewrap";
-  for (int place = 0; const Text& picture : entries(page, contains(page, frame) ? frame : "<img ", "")) {
+  for (int place = 0; const Text& picture : pictures_in(page)) {
     const Text address = text_between_markers(picture, "data-origin-src=\"", "\"");
     const Text video = text_between_markers(picture, "data-path=\"", "\"");
     const bool is_video =

@@ -273,8 +273,7 @@ TEST(QQ, TheLoginSignsEachQuestionAndAGuardedAlbumSaysSo) {
   prepare(world, "qq");
   world.run(download_qq_albums, AlbumWork::download);
   EXPECT_EQ(shop.requests_for(lists + "fcg_list_album_v3?g_tk=1900538817"), 1);
-  EXPECT_EQ(world.status_lines.back(),
-            "1个相册不完整（家人）。有相册要主人授权，请先点“进入相册”。");
+  EXPECT_EQ(world.status_lines.back(), "1个相册不完整（家人）。有相册要主人授权，请先点“进入相册”。");
 }
 
 TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
@@ -298,9 +297,9 @@ TEST(Yupoo, EachAddressOfAnOwnerLeadsToItsAlbums) {
     shop.page(owner + list + "?uid=1&page=1",
               "<title>安娜 | 又拍图片管家</title><a href=\"/albums/101?uid=1\" data-album-id=\"8-101\" "
               "title=\"Tom&#39;s\" class=\"album3__main\"></a>共5页<input name=\"page\" max=\"5\">");
-  const auto list = [](const char* address) {
+  const auto list = [](const char* address, const char* last_page = "1") {
     AlbumWorld world;
-    world.order.options = {{"address", address}};
+    world.order.options = {{"address", address}, {"last_page", last_page}};
     world.run(download_yupoo_albums, AlbumWork::list);
     return std::pair(world.rows, world.status_lines.empty() ? Text{} : world.status_lines.back());
   };
@@ -321,8 +320,16 @@ TEST(Yupoo, EachAddressOfAnOwnerLeadsToItsAlbums) {
   EXPECT_EQ(rows.at(0).album.title, "Tom's");
   EXPECT_EQ(rows.at(0).album.url, "https://anna.x.yupoo.com/albums/101?uid=1");
   EXPECT_EQ(status, "分析相册完成！共有5页，要分析全部，请填第1到5页。");
-  shop.page(owner + "search/album?uid=1&page=1&q=b", "<title>安娜 | 又拍图片管家</title>");
+
+  const Text no_albums =
+                 "<title>安娜 | 又拍图片管家</title><a href=\"/albums?uid=1\">首页</a><p>暂无内容</p>",
+             incomplete = "有网页打不开，相册列表不完整！";
+  shop.page(owner + "search/album?uid=1&page=1&q=b", no_albums);
   EXPECT_EQ(list("anna.x.yupoo.com/search/album?q=b").second, "没有找到相册。");
+  shop.page(owner + "categories/7?uid=1&page=2", no_albums);  // of five pages
+  EXPECT_TRUE(contains(list("anna.x.yupoo.com/categories/7", "2").second, incomplete));
+  shop.page(all, "<title>提示 | 又拍图片管家</title><p>系统正在维护，请稍后再来</p>");
+  EXPECT_EQ(list("anna.x.yupoo.com").second, incomplete);
 
   shop.page(all, "<p>该用户已被暂停访问</p>");
   EXPECT_EQ(list("anna.x.yupoo.com").second, "");  // the message says it; nothing is being done any more
