@@ -9,14 +9,17 @@ namespace {
 
 constexpr View table_head = "日期\t描述\t路径\t数量\t原图";
 
-Address site_of(const AlbumRun& run) {
+// The site has several domains. Each answers for its own albums, and a login holds for it alone.
+Address site_of(const AlbumRun& run, View album = {}) {
+  for (const Text domain : {"wsxcme.com", "wecatalog.cn", "wegooooo.com"})
+    if (("." + host_of(album)).ends_with("." + domain)) return Address::own("www." + domain);
   return run.host("site", "www.szwego.com");
 }
 
-// The part of the site's host that all its addresses have: ".szwego.".
-Text site_mark(const AlbumRun& run) {
-  const std::vector<Text> labels = split(site_of(run), ".");
-  return labels.size() < 2 ? site_of(run) : "." + labels[labels.size() - 2] + ".";
+// The part of the host that all addresses of a domain have: ".szwego.".
+Text site_mark(const Text& site) {
+  const std::vector<Text> labels = split(site, ".");
+  return labels.size() < 2 ? site : "." + labels[labels.size() - 2] + ".";
 }
 
 struct Target {  // What an address on the site names.
@@ -39,7 +42,7 @@ Target target_of(const Text& address) {
 
 std::vector<Album> addresses(AlbumRun& run) {
   std::vector<Album> albums =
-      run.typed_albums({site_mark(run), "shop_detail/", "goods_list/", "weshop/store/"});
+      run.typed_albums({site_mark(site_of(run)), "shop_detail/", "goods_list/", "weshop/store/"});
   for (Album& album : albums) album.title = target_of(album.url).album;
   if (albums.empty()) {
     run.refuse("请复制正确的微商相册网址！");
@@ -114,7 +117,7 @@ class Pass {
     const Target target = target_of(album_.url);
     const bool is_part = !videos_ && contains(album_.url, "goods_list/");
     const Text keyword = percent_encode(gbk_to_utf8(run_.text("keyword")));
-    return {.url = "https://" + site_of(run_) + "/album/personal/" +
+    return {.url = "https://" + site_of(run_, album_.url) + "/album/personal/" +
                    (videos_   ? "video"
                     : is_part ? "image"
                               : "all") +
@@ -147,7 +150,7 @@ class Pass {
 
   // The login is done when the site's cookie holds another token than before.
   bool log_in() {
-    const auto token = [this, site = site_of(run_)] {
+    const auto token = [this, site = site_of(run_, album_.url)] {
       return run_.cookie(View(site).substr(site.find('.') + 1), "token");
     };
     const auto is_in = [=, before = token()](View) { return token() != before; };
@@ -218,7 +221,8 @@ class Pass {
     by_kind() ? run_.open_in(album_folder(), whole_album("#视频"), "视频")
               : run_.open(whole_album(), {name_of(album_)});
     run_.add_row(row);
-    const bool on_site = contains(post.video, site_mark(run_).substr(1));
+    const bool on_site = contains_any(
+        post.video, {site_mark(site_of(run_)).substr(1), site_mark(site_of(run_, album_.url)).substr(1)});
     if (on_site) {
       end(row, {{.url = post.video, .name = folder_name(post, row), .ending = ".mp4", .video = true}});
     } else {

@@ -419,6 +419,30 @@ TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
   }
 }
 
+TEST(Weishang, EachDomainAsksForItsOwnLogin) {
+  struct Member : AlbumWorld {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const Text host = host_of(request.address);
+      http->cookies().put({{.domain = host.substr(host.find('.')), .name = "token", .value = "mine"}});
+      return {.end = request.profile.ready("") ? BrowserPage::End::ready : BrowserPage::End::closed};
+    }
+  };
+  for (const Text domain : {"wsxcme.com", "wecatalog.cn", "wegooooo.com"}) {
+    TestShop shop("weishang");
+    const Text address = "www." + domain + "/album/personal/all";
+    shop.page(address, R"({"errcode":0,"result":{"targetAlbum":{"name":"小美"},"items":[{"goods_id":"G1",)"
+                       R"("title":"外套","imgsSrc":["https://xcimg.szwego.com/1.png"],)"
+                       R"("link":"https://www.szwego.com/t/abcde"}],"pagination":{"isLoadMore":false}}})");
+    shop.once(address, {.body = R"({"errcode":9,"errmsg":"login"})"});
+    Member world;
+    world.order.options = {{"address", "https://a2018." + domain + "/weshop/store/A201812"},
+                           {"pictures", "1"},
+                           {"last_page", "9"}};
+    EXPECT_FALSE(world.run(download_weishang_albums, AlbumWork::download).try_again) << domain;
+    EXPECT_EQ(world.rows.size(), 1u) << domain;
+  }
+}
+
 TEST(Weishang, PagesInFrontOfTheFirstAreOnlyRead) {
   const TestShop shop("weishang");
   AlbumWorld world;
