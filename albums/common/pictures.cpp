@@ -169,8 +169,12 @@ bool AlbumRun::store(File& file, const Fetched& fetched) {
 }
 
 void AlbumRun::write_text(const Album& album, View name, View text) {
-  own_.save(folder_ / to_path(safe_name(name, "文本.txt")), {.url = album.url + "#" + Text(name)},
-            {.bytes = text});
+  const Path place = folder_ / to_path(safe_name(name, "文本.txt"));
+  const Text mark = "#" + Text(name);
+  // Another category may name another address of the same album.
+  OwnFile* earlier = own_.at(place);
+  if (earlier && link_of({.url = before(earlier->url, mark)}) != link_of(album)) earlier = nullptr;
+  own_.save(place, {.url = album.url + mark}, {.bytes = text}, earlier);
 }
 
 Path AlbumRun::file_of(View address) const {

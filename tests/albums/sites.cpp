@@ -347,6 +347,23 @@ TEST(Yupoo, AnAlbumsOwnPageHasTheTitleThatItsListHidesBehindAFiller) {
         << request;
 }
 
+TEST(Yupoo, AnAlbumIsSavedOnceWhateverCategoryLeadsToIt) {
+  const TestShop shop("yupoo");
+  AlbumWorld world;
+  world.wishes.store.batch.no_dated_folder = true;
+  std::vector<std::string> files;
+  for (const char* category : {"", "&tab=gallery", "&isSubCate=false&referrercate=7"}) {
+    world.order.albums = {
+        {.title = "裙", .url = "https://anna.x.yupoo.com/albums/101?uid=1" + Text(category)}};
+    world.run(download_yupoo_albums, AlbumWork::download);
+    files.clear();
+    for (const auto& file : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
+      if (file.is_regular_file()) files.push_back(file.path().filename());
+    EXPECT_EQ(files.size(), 6u) << category;
+  }
+  EXPECT_TRUE(std::ranges::count(files, gbk_to_utf8("裙.txt")));
+}
+
 TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
   TestShop shop("weibo");
   shop.redirect("wx1.sinaimg.cn/large/bb02.jpg", "https://wx1.sinaimg.cn/images/default_d_w_large.gif");
