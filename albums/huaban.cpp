@@ -18,11 +18,13 @@ Text answer_of(AlbumRun& run, const Address& address, const Marks& marks) {
 
 Shot shot_of(const AlbumRun& run, const Text& pin) {
   const Text file = json_value(pin, "file");
-  const Text whole = "https://" + run.host("pictures", "gd-hbimg.huaban.com") + "/" + json_value(file, "key");
+  const Text key = "/" + json_value(file, "key");
+  const Text whole = "https://" + run.host("pictures", "gd-hbimg.huaban.com") + key;
+  const Text older = "https://" + run.host("older_pictures", "hbimg.huaban.com") + key;
   const Text kind = piece(json_value(file, "type"), "image/", "");
-  // The first address has a signature that holds only for a day.
+  // The first address has a signature that holds only for a day, and the last one is that of a small copy.
   return {.url = whole,
-          .from = {json_value(file, "url"), whole, whole + "_fw1200"},
+          .from = {json_value(file, "url"), whole, older, whole + "_fw1200"},
           .name = json_value(pin, "pin_id"),
           .ending = picture_extension_from_url(kind == "jpeg" ? "" : "." + kind),
           .headers = picture_headers("https://" + run.host("site", "huaban.com") + "/")};

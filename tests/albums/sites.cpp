@@ -279,7 +279,7 @@ TEST(QQ, TheLoginSignsEachQuestionAndAGuardedAlbumSaysSo) {
 TEST(Huaban, ADeletedPinIsGoneAndARefusedPictureHoldsItsBoard) {
   TestShop shop("huaban");
   shop.page("huaban.com/v3/pins/55", R"({"err":404,"msg":"pin not found"})");
-  for (const char* host : {"gd-hbimg-edge.huaban.com/", "gd-hbimg.huaban.com/"})
+  for (const char* host : {"gd-hbimg-edge.huaban.com/", "gd-hbimg.huaban.com/", "hbimg.huaban.com/"})
     shop.answer(Text(host) + "key902aa-902", {.status = 567});
   shop.answer("gd-hbimg.huaban.com/key902aa-902_fw1200", {.status = 567});
   AlbumWorld world;
