@@ -43,14 +43,42 @@ std::vector<Text> toutiao_items(Crawl&, View page) {
   return links;
 }
 
-// Some of DHgate's lists call the number of the page "page", some "pageNum".
+// DHgate's lists hold their items as data. Pages of older categories have links alone.
+constexpr char dhgate_data[] = "\"totalProducts\"", dhgate_item[] = "/product/";
+
+bool is_older_category(View page) {
+  return contains(page, dhgate_item) && !contains(page, dhgate_data);
+}
+
+Text next_page(const Crawl& crawl) {
+  for (const Anchor& link : anchors(crawl.latest))
+    if (begins_with(link.text, "Next")) return complete_address(crawl.asked, link.href);
+  return {};
+}
+
+// Some lists call the number of the page "page", some "pageNum".
 Request dhgate_page(Crawl& crawl, int number) {
+  if (is_older_category(crawl.latest)) return {.url = next_page(crawl)};
   const Text page = std::to_string(number);
   return {.url = with_value(with_value(crawl.wish.address, "page", page), "pageNum", page)};
 }
 
+// An older category tells only how to get to the next page, so those in front of the first are read, too.
+bool go_to_first_page(Crawl& crawl) {
+  const int first = crawl.wish.first_page;
+  for (int number = 1; number < first && (number == 1 || is_older_category(crawl.latest)); ++number) {
+    const Request request = dhgate_page(crawl, number);
+    crawl.latest = crawl.ask(request, {dhgate_data, dhgate_item});
+    crawl.asked = request.url;
+  }
+  return first == 1 || !crawl.latest.empty();
+}
+
 std::vector<Text> dhgate_items(Crawl& crawl, View page) {
   std::vector<Text> links = members(json_value(page, "totalProducts"), "productDetailUrl");
+  if (is_older_category(page))
+    for (const Anchor& link : anchors(page))
+      if (contains(link.href, dhgate_item)) links.push_back(link.href);
   for (Text& link : links) link = complete_address(crawl.asked, link.substr(0, link.find_first_of("?#")));
   return links;
 }
@@ -74,4 +102,4 @@ const CrawlRoute collect_sfbest_category_links{
     .page = sfbest_page, .nothing_more = {"list-all\">"}, .links = sfbest_items};
 const CrawlRoute collect_toutiao_article_links{.page = address_itself, .links = toutiao_items};
 const CrawlRoute collect_dhgate_list_links{
-    .page = dhgate_page, .nothing_more = {"\"totalProducts\""}, .links = dhgate_items};
+    .prepare = go_to_first_page, .page = dhgate_page, .nothing_more = {dhgate_data}, .links = dhgate_items};
