@@ -135,11 +135,12 @@ std::vector<Shot> shots_in(const AlbumRun& run, const Text& page, int number, bo
 }
 
 // Returns how many files didn't come.
-int save(AlbumRun& run, std::vector<Shot> shots, View kind) {
+int save(AlbumRun& run, std::vector<Shot> shots, View kind,
+         const std::function<std::vector<Shot>()>& renewed) {
   note(run, "共获得：" + std::to_string(shots.size()) + Text(kind));
   // Where all threads share a folder, a file that several of them show is saved once.
   if (!run.ticked("folders")) std::erase_if(shots, [&](const Shot& shot) { return !run.is_new(shot.url); });
-  return run.save(shots);
+  return run.save(shots, renewed);
 }
 
 void open_folder(AlbumRun& run, Album& thread, const Text& page) {
@@ -183,8 +184,14 @@ void fetch_thread(AlbumRun& run, Album& thread) {
     pages = static_cast<int>(::number(json_value(page, "total_page")));
     end = std::min(last, pages);
     if (run.folder().empty()) open_folder(run, thread, page);
-    missing += save(run, shots_in(run, page, number, false), " 张图片");
-    if (run.ticked("videos")) missing += save(run, shots_in(run, page, number, true), " 个视频");
+    for (const bool films : {false, true}) {
+      if (films && !run.ticked("videos")) break;
+      const auto renewed = [&] {
+        run.value("visit").clear();
+        return shots_in(run, thread_page(run, thread.url, number, whole), number, films);
+      };
+      missing += save(run, shots_in(run, page, number, films), films ? " 个视频" : " 张图片", renewed);
+    }
   }
   const Text more = pages > last ? "（共 " + std::to_string(pages) + " 页，其余的请指定页码）" : "";
   note(run, "链接：" + thread.url +

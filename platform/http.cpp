@@ -380,6 +380,8 @@ class Receiver {
   // A file counts only with a body, and a picture only when it is no page.
   Answer::End check_file(View type) {
     if ((into_ || media_) && body_.empty()) return Answer::End::broken;
+    // Baidu's picture server sends its logo in place of a picture, and only this header says so.
+    if (media_ && header("Error-Message")) return Answer::End::broken;
     if (media_ && is_markup(type, View(body_).substr(0, 512))) return Answer::End::no_media;
     const Break while_writing;
     if (into_ && !file_->finish()) file_failed();

@@ -132,8 +132,9 @@ class AlbumRun : public Visit {
   const Path& folder() const { return folder_; }
   const Text& dated_name(View name);  // "20240305_070409_name", with the time of the first call.
   Text dated_folder(View name) { return settings().store.batch.no_dated_folder ? Text{} : dated_name(name); }
-  // Saves up to four files at a time, and numbers them in their order. Returns how many did not come.
-  int save(const std::vector<Shot>&);
+  // Saves up to four files at a time, and numbers them in their order. Returns how many did not come. Where
+  // addresses have a signature that may run out, `renewed` lists the same files once more, with new ones.
+  int save(const std::vector<Shot>&, const std::function<std::vector<Shot>()>& renewed = {});
   Path file_of(View address) const;  // Where the file from this address lies; "": the album has none.
   // Saves a text in the album's folder, in place of what an earlier run wrote there for the same album.
   void write_text(const Album&, View name, View text);

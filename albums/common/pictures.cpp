@@ -11,6 +11,7 @@ struct AlbumRun::File {
   const Shot& shot;
   int number;
   Request request{};
+  std::vector<Text> from{};  // The addresses that are tried in turn.
   Text ending{};
   MarkWords words{};
   Text made{};               // A digest of the marks that the picture gets.
@@ -43,7 +44,7 @@ void AlbumRun::read_numbers() {
   if (digits_ == 0) digits_ = 1 + (count_ > 0 ? std::to_string(count_).size() : digits_of_unknown);
 }
 
-int AlbumRun::save(const std::vector<Shot>& shots) {
+int AlbumRun::save(const std::vector<Shot>& shots, const std::function<std::vector<Shot>()>& renewed) {
   if (folder_.empty()) return 0;
   const int missing_before = missing_, listed = listed_;
   std::vector<File> files;
@@ -59,8 +60,14 @@ int AlbumRun::save(const std::vector<Shot>& shots) {
   const bool has_addresses = std::ranges::any_of(shots, [](const Shot& shot) { return !shot.url.empty(); });
   brought_new_ = !new_ones.empty() || (count_ > 0 && !shots.empty() && !has_addresses);
   addresses_.merge(new_ones);
+  std::optional<std::vector<Shot>> again;
   const auto fetch = [&](std::size_t i) { return this->fetch(files[i]); };
-  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, const Fetched& fetched) {
+  work_ahead(files.size(), files_at_once, fetch, [&](std::size_t i, Fetched fetched) {
+    if (renewed && fetched.answer.try_later() && going()) {
+      if (!again) again = renewed();
+      for (const Shot& shot : *again)
+        if (shot.url == files[i].shot.url) files[i].from = shot.from, fetched = fetch(i);
+    }
     if (fetched.answer.end != Answer::End::stopped) take(files[i], fetched);
     return going();
   });
@@ -75,6 +82,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   file.request = {.url = complete_address(page_address, shot.url), .headers = shot.headers, .media = true};
   const Text& url = file.request.url;
   if (url.empty()) return file;
+  file.from = shot.from.empty() ? std::vector{url} : shot.from;
   const Text number = padded(number_, static_cast<int>(digits_));
   Text name = safe_name(title_to_file_name(shot.name), number);
   if (shot.numbered) name.insert(0, std::to_string(number_) + "_");
@@ -105,9 +113,8 @@ Path AlbumRun::free_name(const File& file) const {
 
 // Asks the file's addresses in turn, until one of them has it.
 Answer AlbumRun::fetch_first(const File& file) {
-  const std::vector<Text>& from = file.shot.from;
   Answer answer;
-  for (const Text& address : from.empty() ? std::vector<Text>{file.request.url} : from) {
+  for (const Text& address : file.from) {
     Request request = file.request;
     request.url = complete_address(page_address, address);
     answer = fetch_file(request, file.shot.video ? &file.film : nullptr);

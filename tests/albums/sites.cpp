@@ -5,6 +5,7 @@
 #include "tests/support/album_world.h"
 #include "tests/support/refusing_shop.h"
 #include "tests/support/saved_files.h"
+#include "tests/support/test_picture.h"
 #include "toolkit/digest.h"
 
 namespace {
@@ -403,6 +404,31 @@ TEST(Tieba, AWholeThreadBeginsWithItsNewestFloorAndPagesWithTheOldest) {
   EXPECT_TRUE(world.run(download_tieba_pictures, AlbumWork::download).try_again);
   EXPECT_TRUE(contains(world.status_lines.back(), "登录百度帐号后才能下载"));
   EXPECT_EQ(shop.requests_for(thread + "&r=2&sign=e4e93d5905a2b4a311d495189355c484"), 1);
+}
+
+TEST(Tieba, TheLogoInPlaceOfAPictureIsNone) {
+  const Text thread = "tieba.baidu.com/c/f/pb/page_pc",
+             picture = "tiebapic.baidu.com/forum/pic/item/river.jpg";
+  const auto page = [&](const Text& signature) {
+    return R"({"error_code":0,"thread":{"title":"江"},"page":{"total_page":1},"first_floor":{"floor":1,)"
+           R"("content":[{"type":3,"origin_src":"http://)" +
+           picture + "?tbpicau=" + signature + R"("}]},"post_list":[]})";
+  };
+  for (const bool lasts : {true, false}) {  // the newer signature
+    TestShop shop("tieba");
+    shop.page(thread, page("2026-01-03"));
+    shop.once(thread, {.body = gbk_to_utf8(page("2026-01-01"))});
+    for (const Text signature : {"2026-01-01", "2026-01-03"})
+      if (!lasts || signature == "2026-01-01")
+        shop.answer(
+            picture + "?tbpicau=" + signature,
+            {.body = test_picture(90, 30), .type = "image/jpeg", .headers = {"Error-Message: img not auth"}});
+    AlbumWorld world;
+    world.order.options = {{"address", "tieba.baidu.com/p/7"}, {"originals", "1"}, {"folders", "1"}};
+    EXPECT_EQ(world.run(download_tieba_pictures, AlbumWork::download).try_again, !lasts);
+    EXPECT_EQ(std::filesystem::exists(world.wishes.options.save_folder / to_path("贴吧/江/1_1.jpg")), lasts);
+    EXPECT_EQ(shop.requests_for(thread), 2);
+  }
 }
 
 TEST(Weishang, PicturesWithoutFoldersAreCountedOn) {
