@@ -1,6 +1,4 @@
 // Etsy: only the pictures of a listing are worth saving.
-#include <regex>
-
 #include "sites/common/site.h"
 #include "toolkit/links.h"
 
@@ -12,9 +10,10 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   if (panes.empty())
     for (const Text& pane : entries(item.page, "data-carousel-pane", "</li>")) panes += pane;
   std::vector<RemotePicture> found;
-  for (const RemotePicture& picture : tagged_pictures(panes))  // their names have a size: il_75x75.1.jpg
-    found.push_back(
-        {std::regex_replace(before(picture.url, "?"), std::regex("il_\\d+x\\w+\\."), "il_fullxfull.")});
+  for (const RemotePicture& picture : tagged_pictures(panes)) {
+    const Text size = "il_" + piece(picture.url, "il_", ".") + ".";  // as in il_75x75.1.jpg
+    found.push_back({replace(before(picture.url, "?"), size, "il_fullxfull.")});
+  }
   return found;
 }
 

@@ -1,7 +1,6 @@
 // Vip.com: scripts build the page, so the browser fetches it. Older pages came whole.
-#include <regex>
-
 #include "sites/common/site.h"
+#include "toolkit/escapes.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
@@ -19,10 +18,25 @@ Text inside(View page, View name) {
   return {};
 }
 
+// The end of a size like "_60x60_90", which begins here and ends the picture's name; npos: there is none.
+std::size_t end_of_size(View text, std::size_t at) {
+  for (const View sign : {"_", "xX", "_"}) {
+    const std::size_t end = text.find_first_not_of(decimal_digits, at + 1);
+    if (sign.find(text[at]) == View::npos || end == at + 1 || end == View::npos) return View::npos;
+    at = end;
+  }
+  return text[at] == '.' ? at : View::npos;
+}
+
 // The address of the large picture: "red_60x60_90.jpg" is small, "red.jpg" is large.
-Text in_large(const Text& text) {
-  static const std::regex size("_\\d+x\\d+_\\d+\\.");
-  return std::regex_replace(text, size, ".");
+Text in_large(View text) {
+  Text large;
+  for (std::size_t at; (at = find(text, "_")) != View::npos;) {
+    const std::size_t end = end_of_size(text, at);
+    large += text.substr(0, end == View::npos ? at + 1 : at);
+    text.remove_prefix(end == View::npos ? at + 1 : end);
+  }
+  return large += text;
 }
 
 std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {

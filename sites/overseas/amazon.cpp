@@ -1,7 +1,6 @@
 // Amazon: each colour has a page of its own with its gallery. Descriptions come in five layouts. For sellers,
 // tables beside the items of the batch list the addresses of the pictures.
 #include <algorithm>
-#include <regex>
 
 #include "sites/common/site.h"
 #include "toolkit/html.h"
@@ -52,10 +51,14 @@ void read_page(Item& item) {
     if (item.title.empty()) item.title = text_between_markers(item.page, shop, ":");
 }
 
-// The address of the large picture. Names like "41abc._AC_US40_.jpg" are those of small copies.
+// The address of the large picture. Names like "41abc._AC_US40_.jpg" are those of small copies: one of the
+// words between the points has a number of two digits.
 Text in_large(const Text& address) {
-  static const std::regex small(R"(\._[^./]*[A-Z]{2}\d\d[_,][^./]*\.)");
-  return std::regex_replace(address, small, "._SL1500_.");
+  const Text size = piece(address, "._", ".");
+  for (const Text& word : split(replace(size, ",", "_"), "_"))
+    if (word.size() == 4 && number(word) == 0 && number(word.substr(2)) >= 10)
+      return replace(address, "._" + size + ".", "._SL1500_.");
+  return address;
 }
 
 // Newer pages hold the list of videos in a string of a script.

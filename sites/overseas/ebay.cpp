@@ -1,26 +1,23 @@
 // eBay: the description is a page of its own, and the size of a picture stands in its address.
-#include <regex>
-
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 #include "toolkit/links.h"
 
 namespace {
 
-// The address of the largest picture. $_57.JPG is one of many sizes, and $_10 is the largest.
-Text in_large(const Text& address) {
-  return std::regex_replace(address, std::regex("_\\d{1,4}\\."), "_10.");
+// Another size of the picture. Its number stands behind the mark, as in $_57.JPG and s-l500.webp.
+Text in_size(const Text& address, const Text& mark, const Text& size) {
+  return replace(address, mark + piece(address, mark, ".") + ".", mark + size + ".");
 }
 
 // The gallery of newer pages. They name a large picture only where it can be magnified, and show several
 // pictures twice. The server has pictures as .jpg or .webp, and all are saved as .jpg.
 std::vector<RemotePicture> carousel(View page) {
-  static const std::regex size("/s-l\\d+\\.");
   std::vector<RemotePicture> found;
   for (const Text& place : entries(page, "ux-image-carousel-item", "</div>"))
     for (const ShownPicture& picture : shown_pictures(place)) {
       if (!contains(picture.address, "/s-l")) continue;  // this is no picture of the item
-      const Text large = std::regex_replace(picture.address, size, "/s-l1600.");
+      const Text large = in_size(picture.address, "/s-l", "1600");
       found.push_back({.url = replace(large, ".webp", ".jpg"), .otherwise = large});
     }
   return found;
@@ -33,7 +30,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
   if (found.empty()) found = carousel(item.page);
   if (found.empty())
     found = pictures(item.page, {.each = "twitter:image\" content=\"", .rewrites = {{"\\u002F", "/"}}});
-  for (RemotePicture& picture : found) picture.url = in_large(picture.url);
+  for (RemotePicture& picture : found) picture.url = in_size(picture.url, "$_", "10");  // the largest
   return found;
 }
 

@@ -79,4 +79,40 @@ TEST(HostilePages, OpenNoWindow) {
   }
 }
 
+TEST(HostilePages, WithEndlessNumbersAreRead) {
+  const Text endless(200'000, '1');
+  const struct {
+    const Site& site;
+    View link;
+    Text page, large;
+  } cases[] = {
+      {download_vip_item, "https://detail.vip.com/detail-1-2.html",
+       "<title>围巾_唯品会</title><div class=\"pic-sliderwrap\"><img src=\"//a.vpimg2.com/1.jpg\"></div>"
+       "<div class=\"dc-img-detail\">_" +
+           endless + "<img src=\"//a.vpimg2.com/a_1_95X120_90.jpg\"></div>",
+       "a.vpimg2.com/a_1.jpg"},
+      {download_ebay_item, "https://www.ebay.com/itm/12",
+       "<div class=\"ux-image-carousel-item\"><img src=\"https://i.ebayimg.com/images/g/a/s-l" + endless +
+           ".webp\"></div>",
+       "i.ebayimg.com/images/g/a/s-l1600.jpg"},
+      {download_etsy_listing, "https://www.etsy.com/listing/12/ring",
+       "<ul><li data-carousel-pane><img src=\"https://i.etsystatic.com/1/il_75x" + endless +
+           ".2_k.jpg\"></li>",
+       "i.etsystatic.com/1/il_fullxfull.2_k.jpg"},
+      {download_amazon_item, "https://www.amazon.com/dp/B01",
+       "<link rel=\"canonical\" href=\"https://www.amazon.com/dp/B01\"><script>var d = {'colorImages': "
+       "{'initial': [{\"hiRes\":null,\"thumb\":\"https://m.media-amazon.com/images/I/2._AC_US40_" +
+           endless + "_.jpg\"}]}};</script>",
+       "m.media-amazon.com/images/I/2._SL1500_.jpg"},
+  };
+  for (const auto& [site, link, page, large] : cases) {
+    TestShop shop("none");
+    shop.page(link, page);
+    ItemWorld world;
+    world.wishes.options.other_pictures = false;
+    world.run(site, link);
+    EXPECT_EQ(shop.requests_for(large), 1) << link;
+  }
+}
+
 }  // namespace
