@@ -29,8 +29,9 @@ Text told(const Item& item, View key) {
 }
 
 void read_page(Item& item) {
-  const View link = last_part(item.link);  // such as Wholesale-Mug_60512345678.html
-  item.id = before(link.substr(link.rfind('_') + 1), ".");
+  // Such as Wholesale-Mug_60512345678.html, in other languages Taza-60512345678.html.
+  const View link = last_part(item.link);
+  item.id = before(link.substr(link.find_last_of("_-") + 1), ".");
   if (number(item.id) == 0)
     item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   item.article_number = item.item_code = item.id;
