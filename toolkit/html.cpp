@@ -1,5 +1,7 @@
 #include "toolkit/html.h"
 
+#include <cctype>
+
 namespace {
 
 constexpr std::size_t npos = View::npos;
@@ -68,6 +70,30 @@ std::size_t closing_tag(View html, View tag) {
   return html.size();
 }
 
+// Where the tag ends, as browsers read it: they take a quote for one only behind the "=" of an attribute.
+// npos: it has no end, or is written in too strange a way to be sure.
+std::size_t end_of_tag(View html, std::size_t at) {
+  for (std::size_t word = at; (at = html.find_first_of("\"'> \t\r\n", at)) != npos && html[at] != '>';
+       word = ++at) {
+    if (html[at] != '"' && html[at] != '\'') continue;
+    at = html.find('=', word) == at - 1 ? html.find(html[at], at + 1) : npos;
+    if (at == npos) return npos;
+  }
+  return at;
+}
+
+bool ends_its_tags(View html) {
+  for (std::size_t at = 0; (at = html.find('<', at)) != npos;) {
+    const View tag = html.substr(at, html.find('>', at) - at);
+    const bool is_comment = tag.size() > 5 && tag.starts_with("<!--") && tag.ends_with("--");
+    const std::size_t name = tag.starts_with("</") ? 2 : 1;
+    const bool is_named = name < tag.size() && std::isalpha(static_cast<unsigned char>(tag[name]));
+    at = is_comment ? at + tag.size() : is_named ? end_of_tag(html, at + name) : npos;
+    if (at == npos) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 // The page names its charset, because a browser would have to guess it.
@@ -118,6 +144,14 @@ Text inside_div(View html, View begin) {
   if (found == npos) return {};
   html.remove_prefix(found + begin.size());
   return Text(html.substr(0, closing_tag(html, "div")));
+}
+
+Text open_ends(View html) {
+  Text ends = ends_its_tags(html) ? "" : "<!--'\">-->";
+  for (const Text tag :
+       {"script", "style", "title", "textarea", "xmp", "iframe", "noembed", "noframes", "noscript"})
+    if (contains(html, "<" + tag, Case::any)) ends += "</" + tag + ">";
+  return ends;
 }
 
 Text without_wrapper(View html, View tag) {

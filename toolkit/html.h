@@ -28,4 +28,6 @@ Text remove_parts(View html, View begin, View end);  // both marks go, too; thei
 Text inside_div(View html, View begin);              // what the <div> holds behind the mark
 // As inside_div, behind each place with this mark. `tag` names the element that holds the mark.
 std::vector<Text> inside_each(View html, View begin, View tag = "div");
+// Closes what the HTML may leave open: an address, a tag, a comment, a script. "": it leaves nothing open.
+Text open_ends(View html);
 Text without_wrapper(View html, View tag);  // drops the first <tag …> and its </tag>, but not what they hold

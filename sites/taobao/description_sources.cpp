@@ -6,6 +6,7 @@
 #include "sites/taobao/interface.h"
 #include "sites/taobao/page_cuts.h"
 #include "sites/taobao/scripted_item.h"
+#include "toolkit/html.h"
 #include "visit/alibaba.h"
 
 namespace {
@@ -129,23 +130,20 @@ Text description_in(View answer) {
   return Text(answer);
 }
 
-// Closes whatever a part of the description has left open, such as an address, a tag or a comment. Otherwise
-// it would swallow the next part.
-constexpr View end_of_part =
-    "<!--'\">--></script></style></title></textarea></xmp></iframe></noembed></noframes></noscript>";
-
 Text whole_description(Item& item) {
   if (const auto scripted = scripted_item(item.page)) return newer_description(item, *scripted);
   const Marks marks{"var desc", "offer_details", "productDescription", "\"descr\"", any_html};
-  Text whole;
+  Text whole, end;  // what the latest part may have left open would swallow the next one
   for (const auto& [address, html] : description_sources(item.page + aliexpress_details(item),
                                                          item.host("picture_files", "img.alicdn.com"))) {
     const Text part = description_in(
         address.empty() ? html : item.ask({.url = address}, marks, Lacking::holds, alibaba_gate()));
-    if (!contains(whole, part)) whole += (whole.empty() ? "" : Text(end_of_part)) + part;
+    if (contains(whole, part)) continue;
+    whole += end + part;
+    end = open_ends(part);
   }
   const bool has_modules = !page_value(item.page, "descUrl\"").empty();
-  return has_modules ? whole + Text(end_of_part) + modules_html(shop_modules(item)) : whole;
+  return has_modules ? whole + end + modules_html(shop_modules(item)) : whole;
 }
 
 std::vector<Video> description_video(Item& item) {

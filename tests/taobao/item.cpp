@@ -132,6 +132,21 @@ TEST(TaobaoItem, TellsWhatIsGoneForGoodAndHoldsNoLinkForIt) {
   EXPECT_EQ(outcome.failed, 3);
 }
 
+TEST(TaobaoItem, NothingStandsBetweenThePartsOfADescriptionButWhatOneLacks) {
+  TestShop shop("none");
+  shop.page("item.taobao.com/item.htm", item_page +
+                                            R"({"descriptionUrl":"//desc.test/1"} descUrl : '//desc.test/2')"
+                                            "<!-- begin:自定义代码 --><p>尺码</p><!-- end:自定义代码 -->");
+  shop.page("desc.test/1", R"(var desc='<!-- 上 --><p title="5\' 高">真丝</p>';)");
+  shop.page("desc.test/2", "var desc='<style>b{}</style><p>洗涤</p>';");
+  ItemWorld world;
+  world.run(download_taobao_family_item, review_link);
+  const Text page = text_of(world, "单鞋/细节图/远程详情页.html");
+  EXPECT_TRUE(contains(
+      page, R"(<!-- 上 --><p title="5' 高">真丝</p><style>b{}</style><p>洗涤</p></style><p>尺码</p>)"))
+      << gbk_to_utf8(page);
+}
+
 TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
   const Text list = "h5api.m.taobao.com/h5/mtop.taobao.rate.detaillist.get/6.0/";
   const auto page = [&](int number) {

@@ -61,6 +61,23 @@ TEST(ShownPictures, AreThoseThatABrowserWouldShow) {
   for (const auto& [html, found] : cases) EXPECT_EQ(shown(html), found);
 }
 
+TEST(Html, IsClosedWhereItIsOpen) {
+  const Text tag = "<!--'\">-->";
+  const std::pair<View, Text> cases[] = {
+      {R"(5" < 6")", tag},  // nobody writes it so
+      {R"(<p>it's 5" wide<br/><img alt='a>"b' src="a.jpg"></P><!-- x -->)", ""},
+      {"<p><img src='//e.com/s?", tag},
+      {"<b", tag},
+      {R"(<b title="'"><img src='//e.com/s?>)", tag},
+      {R"(<a href=x?a="><img src='//e.com/s?b="c>)", tag},
+      {R"(<a title="<!--"><img src='//e.com/s?-->">)", tag},
+      {"<!-- --!><img src='//e.com/s? -->", tag},
+      {"<!--><img src='//e.com/s?-->", tag},
+      {"<SCRIPT>a</script><xmp>", "</script></xmp>"},
+  };
+  for (const auto& [html, ends] : cases) EXPECT_EQ(open_ends(html), ends) << html;
+}
+
 // Work that grows with the square of a page's size would take minutes for these.
 TEST(Html, TakesNoLongerWhenItIsMadeToHoldUpTheProgram) {
   Text tag = "<img data-src=\"//i.com/" + Text(200'000, 'a') + ".jpg\"";
