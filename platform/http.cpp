@@ -280,7 +280,8 @@ class Fence {
 // Where one answer goes.
 class Receiver {
  public:
-  Receiver(CURL* easy, CookieJar& cookies, const Request& request, const Path* into, std::size_t bound)
+  // `cookies`: null when the request went without the user's own, which its answer must not replace either.
+  Receiver(CURL* easy, CookieJar* cookies, const Request& request, const Path* into, std::size_t bound)
       : easy_(easy), cookies_(cookies), media_(request.media), into_(into), bound_(bound) {
     curl_easy_setopt(easy, CURLOPT_HEADERDATA, this);
     curl_easy_setopt(
@@ -345,13 +346,13 @@ class Receiver {
 
   void take_header(View line) {
     constexpr View set_cookie = "set-cookie:";
-    if (line.size() < set_cookie.size() ||
+    if (!cookies_ || line.size() < set_cookie.size() ||
         ::strncasecmp(line.data(), set_cookie.data(), set_cookie.size()) != 0)
       return;
     const char* url = nullptr;
     curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &url);
     line = line.substr(0, line.find_first_of("\r\n"));
-    cookies_.note({url, Bytes(trimmed(line.substr(set_cookie.size())))});
+    cookies_->note({url, Bytes(trimmed(line.substr(set_cookie.size())))});
   }
 
   bool take(View part) {
@@ -389,7 +390,7 @@ class Receiver {
   }
 
   CURL* easy_;
-  CookieJar& cookies_;
+  CookieJar* cookies_;
   bool media_;
   const Path* into_;
   std::size_t bound_;
@@ -432,7 +433,7 @@ class CurlHttp : public Http {
       if (with_cookies && is_foreign(request, address)) with_cookies = leave_cookies(easy);
       curl_easy_setopt(easy, CURLOPT_URL, address.c_str());
       if (!into) set_time(easy, latest);
-      Receiver receiver(easy, cookies_, request, into, limits_.body_in_memory);
+      Receiver receiver(easy, with_cookies ? &cookies_ : nullptr, request, into, limits_.body_in_memory);
       const auto result = run(easy, address, stop);
       Answer answer = receiver.finish(result.value_or(CURLE_ABORTED_BY_CALLBACK));
       if (!result) answer.end = Answer::End::stopped;
@@ -469,7 +470,7 @@ class CurlHttp : public Http {
     const char* address = nullptr;
     curl_easy_getinfo(easy, CURLINFO_REDIRECT_URL, &address);
     if (address && status < 307) curl_easy_setopt(easy, CURLOPT_HTTPGET, 1L);
-    return address ? address : "";
+    return address ? percent_coded(address) : "";  // servers send blanks and letters as they are
   }
 
   // Whether the name server says that there is no such host. Without a network curl has the same error.

@@ -185,11 +185,12 @@ TEST(Http, KeepsOneSetOfCookies) {
 }
 
 // Nor when a redirect leads them there, nor where both names end alike.
-TEST(Http, PicturesOnAnotherSiteAreAskedWithoutTheLogin) {
+TEST(Http, PicturesOnAnotherSiteNeitherGetTheLoginNorReplaceIt) {
   TestShop shop;
   const auto http = make_http();
-  http->cookies().put({{.domain = ".bank.com.cn", .name = "user", .value = "7"}});
+  const std::vector<Cookie> login{{.domain = ".bank.com.cn", .name = "user", .value = "7"}};
   const Text pay = "https://www.bank.com.cn/pay.jpg";
+  shop.answer(pay, {.body = "\xFF\xD8", .headers = {"Set-Cookie: user=8; Domain=bank.com.cn"}});
   shop.redirect("evil.com.cn/a.jpg", pay);
   shop.redirect("img.bank.com.cn/a.jpg", pay);
   const struct {
@@ -203,8 +204,11 @@ TEST(Http, PicturesOnAnotherSiteAreAskedWithoutTheLogin) {
       {"", "http://evil.com.cn/a.jpg", "user=7"},
   };
   for (const auto& [page, picture, sent] : cases) {
+    http->cookies().put(login);
     EXPECT_TRUE(http->send({.url = picture, .page = page, .media = true}, {}).ok());
     EXPECT_EQ(shop.requests().back().header("Cookie"), sent) << page << " " << picture;
+    EXPECT_EQ(http->cookies().all() == login, sent.empty()) << page << " " << picture;
+    EXPECT_EQ(http->cookies().take_news().empty(), sent.empty()) << page << " " << picture;
   }
 }
 
@@ -213,13 +217,15 @@ TEST(Http, FollowsRedirectsAsBrowsersDo) {
   const auto http = make_http();
   shop.answer("a.com/log-in", {.status = 302, .headers = {"Location: ../in?name=裙 1"}});
   shop.answer("a.com/moved", {.status = 307, .headers = {"Location: //b.com/in"}});
-  for (const Text path : {"log-in", "moved"})
+  shop.answer("a.com/whole", {.status = 302, .headers = {"Location: https://b.com/a b.jpg"}});
+  for (const Text path : {"log-in", "moved", "whole"})
     http->send({.url = "https://a.com/" + path, .post = true, .body = "a=1"}, {});
   std::ostringstream log;
   for (const SeenRequest& request : shop.requests()) log << request << '\n';
   EXPECT_EQ(log.str(),
             "302 POST a.com/log-in  a=1\n404 GET a.com/in?name=%c8%b9+1\n"
-            "307 POST a.com/moved  a=1\n404 POST b.com/in  a=1\n");
+            "307 POST a.com/moved  a=1\n404 POST b.com/in  a=1\n"
+            "302 POST a.com/whole  a=1\n200 GET b.com/a%20b.jpg\n");
 }
 
 TEST(Http, NoHostFloodsTheCookies) {
