@@ -16,6 +16,7 @@
 #include "platform/gui/end_signals.h"
 #include "platform/gui/qt_desktop.h"
 #include "platform/gui/single_instance.h"
+#include "platform/gui/sound.h"
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
 
@@ -42,6 +43,7 @@ void load_translation(QTranslator& translator) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc == 2 && View(argv[1]) == sound_argument) return play_sound(argc, argv);
   use_desktop_proxy();
   prepare_browser();
   welcome_assistive_tools();

@@ -4,7 +4,7 @@ packages=(
   qt6-base-dev qt6-webengine-dev qt6-webengine-dev-tools qt6-multimedia-dev qt6-image-formats-plugins
   qt6-translations-l10n qt6-gtk-platformtheme
   libgl-dev libcurl4-openssl-dev libssl-dev libpsl-dev libjpeg62-turbo-dev
-  libgif-dev libicu-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev
+  libgif-dev libicu-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev dbus-daemon
   fonts-noto-cjk xvfb xauth
 )
 stamp=build/.packages-$(printf '%s\n' "${packages[@]}" | sha256sum | cut -c1-12)

@@ -369,7 +369,7 @@ void Batch::list_ended() {
   end(failed_.empty() && with_gaps_ == 0 && albums_.empty() ? "全部下载完毕！" : "");
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
-    if (!world_.desktop.power_off()) world_.window.remark("无法关闭电脑！");
+    world_.desktop.power_off([this] { world_.window.remark("无法关闭电脑！"); });
   } else if (after.close_program) {
     world_.window.quit();
   }
@@ -395,7 +395,7 @@ void Batch::end(View how) {
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
   world_.window.mark_lines(failed_);
   world_.window.counter(Text(welcome));
-  if (!host_->settings().store.batch.silent_end) world_.desktop.play_sound({});
+  if (!host_->settings().store.batch.silent_end) world_.desktop.play_sound();
   set_state(BatchState::idle);
   if (albums_.empty()) return;
   constexpr std::size_t most_shown = 10;

@@ -3,17 +3,14 @@
 #include <QClipboard>
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
 #include <QDesktopServices>
 #include <QGuiApplication>
-#include <QSoundEffect>
 #include <QUrl>
-#include <algorithm>
+#include <span>
 
+#include "platform/gui/sound.h"
 #include "platform/gui/text.h"
-
-static void add_resources() {
-  Q_INIT_RESOURCE(gui);
-}
 
 namespace {
 // A service that can switch the computer off. The desktop's own one lets every program save its work first.
@@ -23,26 +20,48 @@ struct SessionManager {
   QVariantList arguments{};
 };
 
-bool ask(const SessionManager& manager) {
+const SessionManager session_managers[] = {
+    {QDBusConnection::sessionBus, "org.gnome.SessionManager", "/org/gnome/SessionManager",
+     "org.gnome.SessionManager", "Shutdown"},
+    {QDBusConnection::sessionBus,
+     "org.xfce.SessionManager",
+     "/org/xfce/SessionManager",
+     "org.xfce.Session.Manager",
+     "Shutdown",
+     {true}},
+    // Where KDE is installed, this one is there on every desktop.
+    {QDBusConnection::sessionBus, "org.kde.Shutdown", "/Shutdown", "org.kde.Shutdown", "logoutAndShutdown"},
+    {QDBusConnection::systemBus,
+     "org.freedesktop.login1",
+     "/org/freedesktop/login1",
+     "org.freedesktop.login1.Manager",
+     "PowerOff",
+     {false}},
+};
+
+// The next one is asked only where the first isn't there: the user may have said no to it, or may still
+// think.
+void ask(std::span<const SessionManager> managers, const std::function<void()>& refused) {
+  if (managers.empty()) return refused();
+  const SessionManager& manager = managers.front();
+  const auto ask_next = [=] { ask(managers.subspan(1), refused); };
+  if (!manager.bus().isConnected()) return ask_next();
   QDBusMessage call =
       QDBusMessage::createMethodCall(QLatin1String(manager.service), QLatin1String(manager.path),
                                      QLatin1String(manager.interface), QLatin1String(manager.method));
   call.setArguments(manager.arguments);
-  constexpr int answer_within = 3000;
-  return manager.bus().call(call, QDBus::Block, answer_within).type() == QDBusMessage::ReplyMessage;
+  auto* answer = new QDBusPendingCallWatcher(manager.bus().asyncCall(call), qApp);
+  QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [=] {
+    answer->deleteLater();
+    const auto error = answer->error().type();
+    if (error == QDBusError::ServiceUnknown) return ask_next();
+    if (error != QDBusError::NoError && error != QDBusError::NoReply) refused();
+  });
 }
 }  // namespace
 
-QtDesktop::QtDesktop() {
-  add_resources();
-}
-QtDesktop::~QtDesktop() = default;
-
-void QtDesktop::play_sound(const Path& file) {
-  sound_ = std::make_unique<QSoundEffect>();
-  sound_->setSource(file.empty() ? QUrl(QStringLiteral("qrc:/sounds/done.wav"))
-                                 : QUrl::fromLocalFile(path_to_qstring(file)));
-  sound_->play();
+void QtDesktop::play_sound() {
+  start_sound();
 }
 
 void QtDesktop::set_clipboard(View text) {
@@ -69,23 +88,6 @@ bool QtDesktop::open_page(View address) {
   return page && !url.host().isEmpty() && QDesktopServices::openUrl(url);
 }
 
-bool QtDesktop::power_off() {
-  const SessionManager managers[] = {
-      {QDBusConnection::sessionBus, "org.gnome.SessionManager", "/org/gnome/SessionManager",
-       "org.gnome.SessionManager", "Shutdown"},
-      {QDBusConnection::sessionBus, "org.kde.Shutdown", "/Shutdown", "org.kde.Shutdown", "logoutAndShutdown"},
-      {QDBusConnection::sessionBus,
-       "org.xfce.SessionManager",
-       "/org/xfce/SessionManager",
-       "org.xfce.Session.Manager",
-       "Shutdown",
-       {true}},
-      {QDBusConnection::systemBus,
-       "org.freedesktop.login1",
-       "/org/freedesktop/login1",
-       "org.freedesktop.login1.Manager",
-       "PowerOff",
-       {false}},
-  };
-  return std::any_of(std::begin(managers), std::end(managers), ask);
+void QtDesktop::power_off(std::function<void()> refused) {
+  ask(session_managers, refused);
 }

@@ -2,6 +2,7 @@
 #include <linux/input.h>
 
 #include <QDeadlineTimer>
+#include <QLocalServer>
 #include <QProcess>
 
 #include "tests/support/whole_item.h"
@@ -33,18 +34,23 @@ TEST(Program, SavesTheItemsOfItsListAndEndsInOrder) {
     store_settings(world.wishes.store, settings);
     EXPECT_TRUE(settings.save());
 
+    QLocalServer sound_server;  // It answers nobody.
+    EXPECT_TRUE(sound_server.listen(QString::fromStdString(world.folder / "sound")));
+
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedChannels);
     program.setEnvironment({QStringLiteral("HOME=") + QString::fromStdString(world.folder.path()),
                             QStringLiteral("KOLVANE_TEST_SHOP=") + QString::fromStdString(shop.environment()),
+                            QStringLiteral("PULSE_SERVER=unix:") + sound_server.fullServerName(),
                             QStringLiteral("QT_QPA_PLATFORM=offscreen"),
                             QStringLiteral("QT_QPA_GENERIC_PLUGINS=evdevkeyboard:/dev/stdin")});
     program.start(QStringLiteral(KOLVANE_PROGRAM));
     program.write(press({KEY_LEFTCTRL, KEY_ENTER}));
     for (QDeadlineTimer limit(60000); !std::filesystem::exists(finished) && !limit.hasExpired();)
       if (program.waitForFinished(10)) break;
+    EXPECT_TRUE(sound_server.waitForNewConnection(20000));
     program.terminate();
-    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_TRUE(program.waitForFinished(20000)) << "Qt waits half a minute for a sound server";
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     return Outcome{.page_found = read_file(list) == ""};  // a finished link leaves the list
   });

@@ -4,13 +4,16 @@
 #include "platform/desktop.h"
 
 struct DesktopRecorder : Desktop {
-  void play_sound(const Path&) override { ++sounds; }
+  void play_sound() override { ++sounds; }
   void set_clipboard(View text) override { copied = text; }
   Text clipboard() const override { return copied; }
   bool open_folder(const Path&) override { return true; }
   bool open_file(const Path& file) override { return files.push_back(file), true; }
   bool open_page(View address) override { return pages.emplace_back(address), true; }
-  bool power_off() override { return ++power_offs, !refuses; }
+  void power_off(std::function<void()> refused) override {
+    ++power_offs;
+    if (refuses) refused();
+  }
   int sounds = 0, power_offs = 0;
   bool refuses = false;
   Text copied;
