@@ -196,13 +196,14 @@ TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
                          "<script>fetch('/script')</script><form action=/login><button autofocus>"));
   Service service;
   auto page = service.ask("http://saved.com/", {.ready = holds("there"), .visible = true});
-  ASSERT_TRUE(wait_until([] { return shop().requests_for("saved.com/none") > 0; }));
-  window_on_screen()->page().runJavaScript(QStringLiteral("document.querySelector('button').click()"));
+  PageWindow* window = window_showing(QStringLiteral("http://saved.com/"));
+  ASSERT_TRUE(window);
+  window->page().runJavaScript(QStringLiteral("document.querySelector('button').click()"));
   EXPECT_FALSE(wait_until([] { return shop().requests_for("saved.com/login") > 0; }, 500ms));
   EXPECT_EQ(shop().requests_for("saved.com/a.jpg"), 1);
   for (const Text part : {"handler", "script", "frame", "object", "embed", "next"})
     EXPECT_EQ(shop().requests_for("saved.com/" + part), 0) << part;
-  window_on_screen()->close();
+  window->close();
   EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
 }
 
@@ -374,25 +375,25 @@ TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
 TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
   shop().page("modal.com/", "<p>登录");
   Service service;
-  const auto click_reload = [](PageWindow& window, std::chrono::milliseconds most = 60s) {
-    const auto* button = window.findChild<QPushButton*>(QStringLiteral("按钮1"));
+  auto page = service.ask("http://modal.com/", {.ready = holds("there"), .visible = true});
+  PageWindow* window = window_showing(QStringLiteral("http://modal.com/"));
+  ASSERT_TRUE(window);
+  const auto click_reload = [=](std::chrono::milliseconds most = 60s) {
+    const auto* button = window->findChild<QPushButton*>(QStringLiteral("按钮1"));
     const int before = shop().requests_for("modal.com/");
-    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button->geometry().center());
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, button->geometry().center());
     return wait_until([&] { return shop().requests_for("modal.com/") > before; }, most);
   };
-  const int before = shop().requests_for("modal.com/");
-  auto page = service.ask("http://modal.com/", {.ready = holds("there"), .visible = true});
-  ASSERT_TRUE(wait_until([&] { return window_on_screen() && shop().requests_for("modal.com/") > before; }));
-  EXPECT_TRUE(click_reload(*window_on_screen()));
+  EXPECT_TRUE(click_reload());
   {
     QDialog collector;
     collector.setModal(true);
     collector.show();
-    EXPECT_FALSE(click_reload(*window_on_screen(), 500ms)) << "blocked, else this test shows nothing";
-    EXPECT_TRUE(wait_until([&] { return click_reload(*window_on_screen(), 500ms); }));
+    EXPECT_FALSE(click_reload(500ms)) << "blocked, else this test shows nothing";
+    EXPECT_TRUE(wait_until([&] { return click_reload(500ms); }));
   }
-  EXPECT_TRUE(click_reload(*window_on_screen())) << "it outlives the modal window";
-  window_on_screen()->close();
+  EXPECT_TRUE(click_reload()) << "it outlives the modal window";
+  window->close();
   EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
 }
 
@@ -412,22 +413,15 @@ TEST(Pages, LoginStaysInTheProfileAndTheAccountOnItsOwnHost) {
   const auto filled = [&](const Text& address) {
     PageService pages(service.http->cookies(), options);
     auto page = std::async(std::launch::async, [&] { return pages.get({address, profile}, {}); });
-    EXPECT_TRUE(wait_until(window_on_screen));
-    bool loaded = false;
-    const auto look = [&] {
-      window_on_screen()->page().runJavaScript(QStringLiteral("document.readyState == 'complete'"),
-                                               [&](const QVariant& found) { loaded |= found.toBool(); });
-      return loaded && !window_on_screen()->page().isLoading();
-    };
-    EXPECT_TRUE(wait_until(look));
+    const PageWindow* window = window_showing(to_qstring(address));
+    if (!window) return Text("no page");
     // The script that fills the field was sent when loading ended, and so runs before this one.
     std::optional<Text> account;
-    window_on_screen()->page().runJavaScript(
-        QStringLiteral("document.getElementById('fm-login-id').value"),
-        [&](const QVariant& found) { account = from_qstring(found.toString()); });
+    window->page().runJavaScript(QStringLiteral("document.getElementById('fm-login-id').value"),
+                                 [&](const QVariant& found) { account = from_qstring(found.toString()); });
     EXPECT_TRUE(wait_until([&] { return account.has_value(); }));
-    window_on_screen()->findChild<QLineEdit*>(QStringLiteral("account"))->setText(QStringLiteral("new"));
-    window_on_screen()->findChild<QPushButton*>(QStringLiteral("save"))->click();
+    window->findChild<QLineEdit*>(QStringLiteral("account"))->setText(QStringLiteral("new"));
+    window->findChild<QPushButton*>(QStringLiteral("save"))->click();
     pages.close();
     page.wait();
     return account.value_or("no answer");

@@ -2,6 +2,8 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
+#include <QVariant>
+#include <QWebEnginePage>
 #include <QWindow>
 
 #include "platform/browser/page_window.h"
@@ -32,4 +34,19 @@ inline PageWindow* window_on_screen() {
     if (window && window->windowHandle() && window->windowHandle()->isVisible()) return window;
   }
   return nullptr;
+}
+
+// The window on the screen, once the whole page is there. Until then a script or a click reaches whatever the
+// window showed before.
+inline PageWindow* window_showing(const QString& address) {
+  const auto shows = std::make_shared<bool>(false);
+  wait_until([&] {
+    PageWindow* window = window_on_screen();
+    if (!window) return false;
+    window->page().runJavaScript(
+        QStringLiteral("document.readyState == 'complete' && location.href"),
+        [shows, address](const QVariant& page) { *shows |= page.toString() == address; });
+    return *shows && !window->page().isLoading();
+  });
+  return *shows ? window_on_screen() : nullptr;
 }
