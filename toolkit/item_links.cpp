@@ -13,22 +13,28 @@ constexpr View taobao = "item.taobao.com/item.htm?id=#", tmall = "detail.tmall.c
                vip = "detail.vip.com/detail-#-#.html", weidian = "weidian.com/item.html?itemID=#",
                vvic = "www.vvic.com/item/#";
 
-// A form of a shop's links. "#" stands for a number, which may have letters, and "*" for anything. The values
-// of a link's query may come in any order, with others between them.
+// A form of a shop's links. "#" stands for a number, which may have letters, and "*" for anything. In a host
+// "*." stands for any names in front, or for none, and ".*" for the ending of any country. The values of a
+// link's query may come in any order, with others between them.
 struct Form {
   View shop;        // the shop that gives the numbers; "": each host gives its own
-  View link;        // how the link begins, behind its scheme
+  View link;        // how the link reads, behind its scheme
   View computer{};  // the link for computers; "*" stands for the whole query
 };
 
+// The first form that fits counts: "…/item/*/#" stands in front of "…/item/#", which would take a number out
+// of the item's title.
 constexpr Form forms[] = {
     {"taobao", taobao, taobao},
     {"taobao", "world.taobao.com/item/#"},
     {"taobao", "h5.m.taobao.com/awp/core/detail.htm?id=#", taobao},
     {"taobao", "main.m.taobao.com/detail/index.html?id=#", taobao},
+    {"taobao", "main.m.taobao.com/security-h5-detail/home?id=#", taobao},
+    {"taobao", "m.intl.taobao.com/detail/detail.html?id=#", taobao},
     {"taobao", "new.m.taobao.com/detail.htm?id=#", taobao},
     {"taobao", "a.m.taobao.com/i#", taobao},
     {"taobao", tmall, tmall},
+    {"taobao", "detail.tmall.com/item_o.htm?id=#", tmall},
     {"taobao", "chaoshi.detail.tmall.com/item.htm?id=#"},
     {"taobao", "detail.tmall.hk/*?id=#"},
     {"taobao", "detail.m.tmall.com/item.htm?id=#", tmall},
@@ -43,6 +49,7 @@ constexpr Form forms[] = {
     {"jd", "item.m.jd.com/product/#", jd},
     {"jd", "item.m.jd.com/#", jd},
     {"jd", "m.jd.com/product/#", jd},
+    {"jd", "wqitem.jd.com/item/view?sku=#", jd},
     {"jd", "item.jd.hk/#"},
     {"jd", "npcitem.jd.hk/#"},
     {"jd", "mitem.jd.hk/product/#", "item.jd.hk/#.html"},
@@ -66,101 +73,217 @@ constexpr Form forms[] = {
     {"kaola", "m-goods.kaola.com/product/#", "goods.kaola.com/product/#.html"},
     {"yhd", "item.yhd.com/#"},
     {"yhd", "item.m.yhd.com/#", "item.yhd.com/#.html"},
-    {"weidian", "*weidian.com/item.html?itemID=#", weidian},
-    {"vvic", "*vvic.com/item/#", vvic},
+    {"weidian", "*.weidian.com/item.html?itemID=#", weidian},
+    {"vvic", "*.vvic.com/item/#", vvic},
     {"youzan", "*.youzan.com/wscgoods/detail/#"},
     {"youzan", "*.youzan.com/v2/goods/#"},
     {"youzan", "*.youzan.com/*/goods?alias=#"},
     {"xiaohongshu", "www.xiaohongshu.com/goods-detail/#"},
+    {"xiaohongshu", "www.xiaohongshu.com/goods/#"},
     {"xiaohongshu", "www.xiaohongshu.com/discovery/item/#"},
     {"xiaohongshu", "www.xiaohongshu.com/explore/#"},
     {"douyin", "haohuo.jinritemai.com/*?id=#"},
-    {"aliexpress", "*aliexpress.*/item/#"},
-    {"aliexpress", "*aliexpress.*/item/*/#"},
+    {"douyin", "haohuo.snssdk.com/*?id=#"},
+    {"aliexpress", "*.aliexpress.*/item/*/#"},
+    {"aliexpress", "*.aliexpress.*/item/#"},
+    {"aliexpress", "*.aliexpress.*/i/#"},
+    {"aliexpress", "*.aliexpress.*/store/product/*_#"},
+    {"", "m.ebay.com/itm/*/#", "www.ebay.com/itm/#"},
     {"", "m.ebay.com/itm/#", "www.ebay.com/itm/#"},
-    {"", "www.ebay.*/itm/#"},
-    {"", "www.ebay.*/itm/*/#"},
-    {"", "www.amazon.*/dp/#"},
-    {"", "www.amazon.*/gp/product/#"},
-    {"", "www.amazon.*/gp/aw/d/#"},
-    {"", "www.alibaba.com/product-detail/*_#"},
-    {"", "www.dhgate.com/product/*/#"},
-    {"", "*.etsy.com/*listing/#"},
-    {"", "*.lazada.*-i#"},
-    {"", "shop.mogujie.com/detail/#"},
-    {"", "www.vmall.com/product/#"},
-    {"", "www.xiaomiyoupin.com/detail?gid=#"},
-    {"", "you.163.com/item/detail?id=#"},
-    {"", "item.gome.com.cn/#-#"},
-    {"", "www.ule.com/item/#"},
-    {"", "*.17qcc.com/item/#"},
-    {"", "*.17zwd.com/item.htm?GID=#"},
-    {"", "www.wsy.com/item.htm?id=#"},
-    {"", "www.ymatou.com/product/#"},
-    {"", "shopee.*/product/#/#"},
-    {"", "shopee.*-i.#.#"},
+    {"bao66 p", "*.bao66.cn/p/#"},
+    {"pfhoo s", "*.pfhoo.com/s/#"},
+};
+
+// Here each host gives its own numbers, and phones have no links of another kind.
+constexpr View other_forms[] = {
+    "www.ebay.*/itm/*/#",
+    "www.ebay.*/itm/#",
+    "www.amazon.*/*dp/#*",
+    "www.amazon.*/*gp/product/#*",
+    "www.amazon.*/*gp/aw/d/#*",
+    "*.alibaba.com/product-detail/*_#",
+    "*.alibaba.com/product-detail/*-#",
+    "*.dhgate.com/product/*/#",
+    "*.etsy.com/*listing/#*",
+    "*.lazada.*/*-i#-*",
+    "*.lazada.*/*-i#",
+    "*.shopee.*/product/#/#",
+    "*.shopee.*/opaanlp/#/#",
+    "*.shopee.*/*-i.#.#",
+    "*.shopee.*/*?shopid=#&itemid=#",
+    "*.xiapibuy.*/product/#/#",
+    "*.xiapibuy.*/*-i.#.#",
+    "*.xiapibuy.*/*?shopid=#&itemid=#",
+    "detail.ju.taobao.com/home.htm?item_id=#",
+    "paimai.jd.com/#",
+    "*.kaola.com/product/#",
+    "*.kaola.com.hk/product/#",
+    "weidian.com/p5/diary/pages/diary.php?id=#",
+    "h5.weidian.com/show/#",
+    "mp.weixin.qq.com/s/#",
+    "mp.weixin.qq.com/s?__biz=#&mid=#&idx=#",
+    "umall.vip.qq.com/*/product/#",
+    "shop.mogujie.com/detail/#",
+    "shop.mogu.com/detail/#",
+    "*.vmall.com/product/#",
+    "*.xiaomiyoupin.com/detail?gid=#",
+    "youpin.mi.com/detail?gid=#",
+    "*.163.com/item/detail?id=#",
+    "item.gome.com.cn/#-#",
+    "*.ule.com/item/#",
+    "tw.mall.yahoo.com/item/*-#",
+    "tw.mall.yahoo.com/item/#",
+    "*.13qh.com/goods/#",
+    "item.17huo.com/#",
+    "*.17qcc.com/item/#",
+    "*.17zwd.com/item.htm?GID=#",
+    "*.360haoyao.com/item/#",
+    "*.365autogo.com/product/#",
+    "*.3e3e.cn/product/detail/#",
+    "*.7dingdong.com/goods/addCart?gid=#",
+    "*.91jf.com/detail-id-#",
+    "*.9ji.com/product/#",
+    "*.anta.cn/anta-#-#",
+    "mall.baidu.com/product?id=#",
+    "*.bao66.cn/product/#",
+    "*.beibei.com/detail/p/#",
+    "m.beidian.com/detail/detail.html?iid=#",
+    "*.bicijian.com/goods/id/#",
+    "*.biyao.com/products/#",
+    "*.chinabrands.com/item/product-#",
+    "*.chinabrands.cn/*?goods_id=#",
+    "m.chuchujie.com/details/detail.html?id=#",
+    "www.comix.com.cn/product/#",
+    "b2b.comix.com.cn/goods/#",
+    "*.daling.com/detail-#",
+    "*.ecduo.cn/product/#",
+    "*.eelly.com/goods/#",
+    "*.ehaier.com/product/#",
+    "item.epet.com/#",
+    "item.fenqile.com/#",
+    "mall.gree.com/mall/item/#",
+    "*.hznzcn.com/product-#",
+    "*.jhqqbuy.com/Detail/#",
+    "*.juanpi.com/deal/#",
+    "*.lv82.com/goods-#",
+    "*.meilishuo.com/share/item/#",
+    "*.mgebuy.com/item.html?itemId=#",
+    "*.mia.com/item-#",
+    "*.milanzhanbag.com/product.jsp?id=#",
+    "*.mtp18.com/index.php?product_id=#",
+    "*.nahuo.com/product/#",
+    "*.newjg.com/index.php?product_id=#",
+    "*.okbuy.com/detail/#",
+    "*.papago.hk/goods-#",
+    "*.pfhoo.com/p/#",
+    "*.pinzhi365.com/product/#",
+    "*.richbon.com/shop/shopdetail.html?branduid=#",
+    "*.seatent.com/goods/#",
+    "item.secoo.com/#",
+    "*.sfbest.com/html/products/#/#",
+    "*.soim.kr/Product/Detail/View/pid/#*",
+    "*.sooxie.com/#",
+    "*.supermarto.net/*shop/item/#/#",
+    "shop.taozhi.cn/goods/show?id=#",
+    "*.tianhong.cn/product-#?skuId=#",
+    "*.tianhong.cn/product-#",
+    "*.toonies.cn/item/#",
+    "*.wsy.com/item.htm?id=#",
+    "*.xyb2b.com/Home/Goods/detail/id/#",
+    "*.yffsc.com/shop/item-#",
+    "*.yipihuo.com/product-#",
+    "*.yiwugo.com/product/detail/#",
+    "*.ymatou.com/product/#",
+    "*.yohobuy.com/product/#",
+    "shop.zhe800.com/m/detail?productId=#",
+    "shop.zhe800.com/products/#",
 };
 
 bool is_letter_or_digit(char c) {
   return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// The word at the beginning of the text; "": it has no digit, so it is no number.
-Text number_at(View text) {
-  const View word(text.begin(), std::ranges::find_if_not(text, is_letter_or_digit));
-  return Text(word.find_first_of(decimal_digits) == View::npos ? View() : word);
+// The word at the beginning of the text. It may go on behind "-" and "_", but not behind `end`.
+Text word_at(View text, char end = '\0') {
+  return {text.begin(), std::ranges::find_if_not(text, [&](char c) {
+            return is_letter_or_digit(c) || ((c == '-' || c == '_') && c != end);
+          })};
 }
-
-// The numbers in the link that stand where the form has "#". Empty: the link has another form.
-std::vector<Text> numbers_in(View link, View form) {
-  std::vector<Text> numbers;
-  const auto take_number = [&](View text) {
-    numbers.push_back(number_at(text));
-    return numbers.back().size();
-  };
-  View path = link.substr(0, link.find('?')), wanted = form.substr(0, form.find('?'));
-  while (!wanted.empty()) {
-    const bool anywhere = wanted[0] == '*', number = wanted[0] == '#';
-    wanted.remove_prefix(anywhere || number);
-    if (number) {
-      path.remove_prefix(take_number(path));
-      if (numbers.back().empty()) return {};
-    }
-    const View words = wanted.substr(0, wanted.find_first_of("#*"));
-    if (anywhere && path.find(words) == View::npos) return {};  // this quick look is enough for most links
-    const std::size_t at = !anywhere ? 0 : words.empty() ? path.size() : find_last(path, words);
-    if (at == View::npos || !begins_with(path.substr(at), words)) return {};
-    path.remove_prefix(at + words.size());
-    wanted.remove_prefix(words.size());
-  }
-  if (!path.empty() && is_letter_or_digit(path[0])) return {};
-  for (const Text& name : entries(replace(form, "&", "?"), "?", "="))
-    if (take_number(value_in(link, name)) == 0) return {};
-  return numbers;
-}
-
-struct Item {
-  const Form* form = nullptr;
-  std::vector<Text> numbers{};
-};
 
 View without_scheme(View link) {
   const std::size_t end = link.find("://");
   return end < link.find('/') ? link.substr(end + 3) : link;
 }
 
-Item item_at(View link) {
-  link = without_scheme(link);
+struct Link {
+  explicit Link(View link) : whole(link), host(host_of(link)) {
+    const Text site = site_of(host);
+    in_any_country = host.substr(0, host.size() - site.size()) + before(site, ".") + ".*";
+    path = without_scheme(link);
+    path.remove_prefix(std::min(path.find('/'), path.size() - 1) + 1);
+    // Behind "index.html#" stands the address of a page, behind any other "#" a place in it.
+    const std::size_t end = path.find_first_of("?#");
+    const bool goes_on = end != View::npos && path.substr(0, end + 1).ends_with("index.html#");
+    path = path.substr(0, goes_on ? path.find('?') : end);
+    if (path.ends_with('/')) path.remove_suffix(1);
+  }
+  View whole, path{};
+  Text host, in_any_country{};
+};
+
+bool is_at(const Link& link, View host) {
+  const View own = host.ends_with(".*") ? link.in_any_country : link.host;
+  if (!host.starts_with("*.")) return own == host;
+  return own == host.substr(2) || own.ends_with(host.substr(1));
+}
+
+// The numbers in the link that stand where the form has "#". Empty: the link has another form.
+std::vector<Text> numbers_in(const Link& link, View form) {
+  const std::size_t slash = form.find('/');
+  if (!is_at(link, form.substr(0, slash))) return {};
+  std::vector<Text> numbers;
+  View path = link.path, wanted = form.substr(slash + 1, form.find('?') - slash - 1);
+  while (!wanted.empty()) {
+    const bool anywhere = wanted[0] == '*', number = wanted[0] == '#';
+    wanted.remove_prefix(anywhere || number);
+    if (number) {
+      numbers.push_back(word_at(path, wanted.empty() ? '\0' : wanted[0]));
+      if (numbers.back().find_first_of(decimal_digits) == Text::npos) return {};  // a word of the title
+      path.remove_prefix(numbers.back().size());
+    }
+    const View words = wanted.substr(0, wanted.find_first_of("#*"));
+    const std::size_t at = !anywhere ? 0 : words.empty() ? path.size() : find_last(path, words);
+    if (at == View::npos || !begins_with(path.substr(at), words)) return {};
+    path.remove_prefix(at + words.size());
+    wanted.remove_prefix(words.size());
+  }
+  if (contains(path, "/") || (!path.empty() && is_letter_or_digit(path[0]))) return {};
+  for (const Text& name : entries(replace(form, "&", "?"), "?", "=")) {
+    numbers.push_back(word_at(value_in(link.whole, name)));
+    if (numbers.back().empty()) return {};
+  }
+  return numbers;
+}
+
+struct Item {
+  Form form{};
+  std::vector<Text> numbers{};  // empty: the link has no known form
+};
+
+Item item_at(View whole) {
+  const Link link(whole);
   for (const Form& form : forms)
-    if (auto numbers = numbers_in(link, form.link); !numbers.empty()) return {&form, std::move(numbers)};
+    if (auto numbers = numbers_in(link, form.link); !numbers.empty()) return {form, std::move(numbers)};
+  for (const View form : other_forms)
+    if (auto numbers = numbers_in(link, form); !numbers.empty()) return {{"", form}, std::move(numbers)};
   return {};
 }
 
 Text computer_form(const Item& item, View link) {
-  if (!item.form || item.form->computer.empty()) return Text(link);
+  if (item.form.computer.empty()) return Text(link);
   Text result(link.substr(0, link.size() - without_scheme(link).size()));
   auto number = item.numbers.begin();
-  for (const char c : item.form->computer) {
+  for (const char c : item.form.computer) {
     if (c == '#')
       result += *number++;
     else if (c == '*')
@@ -179,19 +302,19 @@ Text plain_link(View link) {
 
 Text computer_link(View link) {
   const Item item = item_at(link);
-  return item.form && item.form->link == item.form->computer ? Text(link) : computer_form(item, link);
+  return item.form.link == item.form.computer ? Text(link) : computer_form(item, link);
 }
 
 bool is_item_link(View link) {
-  return item_at(link).form;
+  return !item_at(link).numbers.empty();
 }
 
 Text item_name(View link) {
   const Item item = item_at(link);
-  if (!item.form) return http_form(link);
+  if (item.numbers.empty()) return http_form(link);
   const Text plain = computer_form(item, link);
-  if (item.form->link != item.form->computer && plain != link) return item_name(plain);
-  Text name = item.form->shop.empty() ? host_of("//" + Text(without_scheme(link))) : Text(item.form->shop);
+  if (item.form.link != item.form.computer && plain != link) return item_name(plain);
+  Text name = item.form.shop.empty() ? host_of(link) : Text(item.form.shop);
   for (const Text& number : item.numbers) name += (&number == &item.numbers[0] ? ":" : "/") + number;
   return name;
 }

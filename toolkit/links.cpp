@@ -40,6 +40,17 @@ Text http_form(View link) {
   return replace(link, "https://", "http://", Case::any);
 }
 
+Text with_small_host(View address) {
+  Text result(address);
+  const std::size_t slashes = address.find("//");
+  if (slashes == npos) return result;
+  const std::size_t end = std::min(address.find_first_of("/?#", slashes + 2), address.size());
+  if (is_host(address.substr(slashes + 2, end - slashes - 2)))
+    for (std::size_t i = 0; i < end; ++i)
+      if (result[i] >= 'A' && result[i] <= 'Z') result[i] += 'a' - 'A';
+  return result;
+}
+
 View last_part(View address) {
   address = address.substr(0, address.find_first_of("?#"));
   return address.substr(address.rfind('/') + 1);

@@ -9,6 +9,9 @@
 // because both lead to the same page.
 Text http_form(View link);
 
+// A typed address as others have it: scheme and host without capitals.
+Text with_small_host(View address);
+
 // An address found in a page, as a browser completes it; "" when nothing can be fetched there.
 Text complete_address(View page_address, View address);
 // As complete_address, but an address like "file:///C:/a.jpg" stays, so that the user is told that this file

@@ -1,18 +1,15 @@
 // Shopee: an interface on the link's own host tells everything about an item. Today it answers only the
 // browser of a user who is signed in. Pictures lie on another host.
 #include "sites/common/site.h"
+#include "toolkit/item_links.h"
 
 namespace {
 
-// Links look like …/name-i.SHOP.ITEM, …/product/SHOP/ITEM or …?itemid=ITEM&shopid=SHOP.
 void read_link(Item& item) {
-  const Text link = item.link.substr(0, item.link.find_first_of("?#"));
-  const Text product = replace(piece(link, "/product/", ""), "/", ".");
-  std::vector<Text> ids = split(product.empty() ? last_part(link) : View(product), ".");
-  if (ids.size() < 2) ids = {value_in(item.link, "shopid"), value_in(item.link, "itemid")};
-  item.id = ids.back();
-  item.value("shop") = ids[ids.size() - 2];
-  if (number(item.id) <= 0 || number(item.value("shop")) <= 0) item.give_up();
+  const std::vector<Text> ids = split(piece(item_name(item.link), ":", ""), "/");  // "shopee.tw:SHOP/ITEM"
+  if (ids.size() != 2) return item.give_up();
+  item.value("shop") = ids[0];
+  item.id = ids[1];
 }
 
 Request item_request(Item& item) {

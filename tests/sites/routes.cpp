@@ -33,6 +33,7 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://a.com//x", "https://a.com/x"},
       {"a.com/x", "http://a.com/x"},
       {"//a.com/x", "http://a.com/x"},
+      {"HTTPS://Weidian.com/item.html?itemID=5", "https://weidian.com/item.html?itemID=5"},
       {"https://detail.tmall.com/item.htm?spm=x&id=123&%22,%22", "https://detail.tmall.com/item.htm?id=123"},
       {"http://www.vvic.com/item/5?from=list", "http://www.vvic.com/item/5"},
       {"https://img.alicdn.com/a.jpg_40X40.jpg", "https://img.alicdn.com/a.jpg"},

@@ -2,6 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <map>
+
+#include "platform/files.h"
+#include "tests/support/test_shop.h"
+#include "toolkit/escapes.h"
+
 TEST(ItemLinks, PhonesAndComputersNameTheSameItem) {
   const struct {
     View link, for_computers, name;
@@ -30,6 +37,12 @@ TEST(ItemLinks, PhonesAndComputersNameTheSameItem) {
       {"https://m.vip.com/product-12-34.html?f=1", "https://detail.vip.com/detail-12-34.html", "vip:12/34"},
       {"https://mst.vip.com/a/b.html?goodsId=34&brandId=12", "https://detail.vip.com/detail-12-34.html",
        "vip:12/34"},
+      {"https://main.m.taobao.com/security-h5-detail/home?x=1&id=967",
+       "https://item.taobao.com/item.htm?id=967", "taobao:967"},
+      {"https://m.intl.taobao.com/detail/detail.html?id=967", "https://item.taobao.com/item.htm?id=967",
+       "taobao:967"},
+      {"https://detail.tmall.com/item_o.htm?id=66", "https://detail.tmall.com/item.htm?id=66", "taobao:66"},
+      {"https://wqitem.jd.com/item/view?sku=107&x=1", "https://item.jd.com/107.html", "jd:107"},
       {"https://shop12.v.weidian.com/item.html?wfr=c&itemId=78", "https://weidian.com/item.html?itemID=78",
        "weidian:78"},
   };
@@ -37,26 +50,64 @@ TEST(ItemLinks, PhonesAndComputersNameTheSameItem) {
     EXPECT_EQ(computer_link(link), for_computers);
     EXPECT_EQ(item_name(link), name) << link;
     EXPECT_EQ(item_name(for_computers), name);
+    EXPECT_EQ(item_name(name), name);  // as the version before noted it
   }
 }
 
 TEST(ItemLinks, OnlyANumberThatOneItemHasNamesIt) {
   const std::pair<View, View> cases[] = {
       {"https://item.taobao.com/item.htm?spm=a&id=967&skuId=5#detail", "taobao:967"},
+      {"HTTPS://ITEM.JD.COM/107.html", "jd:107"},
       {"https://www.ebay.com/itm/Wrist-Watch-2-/2820?var=5", "www.ebay.com:2820"},
+      {"https://www.ebay.co.uk/itm/925-Silver-Ring/2821/", "www.ebay.co.uk:2821"},
       {"https://www.amazon.de/Stahlflasche-500ml/dp/B01STEEL01/ref=sr_1_1?th=1", "www.amazon.de:B01STEEL01"},
       {"https://www.lazada.sg/products/phone-case-i100236-s1002361.html?spm=a2o", "www.lazada.sg:100236"},
       {"https://shopee.tw/手機架-i.111.222?sp_atk=1", "shopee.tw:111/222"},
+      {"https://shopee.com.br/opaanlp/111/222", "shopee.com.br:111/222"},
       {"https://fr.aliexpress.com/item/Robe-d-ete/1005.html", "aliexpress:1005"},
+      {"https://www.aliexpress.com/item/2018-New-Dress/1006.html", "aliexpress:1006"},
+      {"https://www.aliexpress.us/i/1007.html", "aliexpress:1007"},
+      {"https://www.dhgate.com/product/summer-dress/990017001.html#st/2", "www.dhgate.com:990017001"},
       {"https://shop.m.taobao.com/shop/shop_index.htm?shop_id=5",
        "http://shop.m.taobao.com/shop/shop_index.htm?shop_id=5"},
       {"https://item.jd.com/bigimage.aspx?id=6", "http://item.jd.com/bigimage.aspx?id=6"},
-      {"https://detail.ju.taobao.com/home.htm?id=7&item_id=5",
-       "http://detail.ju.taobao.com/home.htm?id=7&item_id=5"},
       {"https://mobile.yangkeduo.com/goods.html?ps=Xy7", "http://mobile.yangkeduo.com/goods.html?ps=Xy7"},
-      {"https://mp.weixin.qq.com/s?__biz=MzA&mid=2650&idx=1",
-       "http://mp.weixin.qq.com/s?__biz=MzA&mid=2650&idx=1"},
       {"https://weidian.com/?userid=12", "http://weidian.com/?userid=12"},
+      {"http://192.168.1.1/reboot/a.lazada.b-i7", "http://192.168.1.1/reboot/a.lazada.b-i7"},
+      {"http://www.amazon.test.com/dp/B01STEEL01", "http://www.amazon.test.com/dp/B01STEEL01"},
   };
   for (const auto& [link, name] : cases) EXPECT_EQ(item_name(link), name) << link;
+}
+
+namespace {
+
+Text with_query(const Text& link, const Text& value) {
+  const std::size_t query = link.find('?'), end = std::min(link.find('#'), link.size());
+  return query == Text::npos ? Text(link).insert(end, "?" + value)
+                             : Text(link).insert(query + 1, value + "&");
+}
+
+}  // namespace
+
+// Each shop's example is the first line of what must come of it.
+TEST(ItemLinks, EveryShopsItemHasOneNameAndNoOtherItemHasIt) {
+  std::map<Text, Text> links;  // by name
+  for (const auto& shop : std::filesystem::directory_iterator(shops())) {
+    Text link = before(read_file(shop.path() / "expected.txt").value_or(""), "\n");
+    if (link.empty() || contains(link, "?ps=")) continue;  // only its answer tells the item
+    for (const char* told_besides :
+         {"-500ml", "/ref=sr_1_1", "/ref=sr_1_3", "-s1002361", "/cid/305", "/v2", "/item2"})
+      link = replace(link, told_besides, "");
+    const Text name = item_name(link);
+    EXPECT_TRUE(is_item_link(link)) << link;
+    EXPECT_TRUE(links.emplace(name, link).second) << link;
+    for (const char* found : {"from=list2", "spm=a1.b2"}) EXPECT_EQ(item_name(with_query(link, found)), name);
+    std::size_t at = link.find('/', link.find("//") + 2);
+    for (; (at = link.find_first_of(decimal_digits, at)) < link.find('?'); ++at) {
+      Text other = link;
+      other[at] = link[at] == '9' ? '8' : '9';
+      EXPECT_NE(item_name(other), name) << other;
+    }
+  }
+  EXPECT_GT(links.size(), 100u);
 }
