@@ -2,10 +2,10 @@
 
 #include <QString>
 #include <algorithm>
-#include <set>
 
 #include "toolkit/digest.h"
 #include "toolkit/item_links.h"
+#include "toolkit/links.h"
 
 namespace fs = std::filesystem;
 
@@ -65,7 +65,7 @@ Path numbered(const Path& place, int number) {
   return place.parent_path() / name;
 }
 
-// Each line: link, tab, path.
+// Each line: link, tab, path. The version before noted an item's name in place of its link.
 FolderBook::Owners& FolderBook::owners() {
   if (owners_) return *owners_;
   owners_.emplace();
@@ -82,7 +82,7 @@ FolderBook::Owners& FolderBook::owners() {
       --forgotten;
       remove_file(notes_of(path));
     } else {
-      (*owners_)[path] = line.substr(0, tab);
+      (*owners_)[path] = item_name(line.substr(0, tab));
     }
   }
   for (const auto& entry : *owners_) by_link_.emplace(std::hash<Text>()(entry.second), &entry);
@@ -91,18 +91,17 @@ FolderBook::Owners& FolderBook::owners() {
 
 bool FolderBook::try_to_take(const Path& place, View link) {
   const Bytes path = compare_form(place);
-  const Text owner = item_name(link);
   const auto known = owners().find(path);
   writable_ = true;  // what is known needs no new entry
-  if (known != owners().end() && known->second == owner) return true;
-  if (known != owners().end() && !is_free_in_any_case(place)) return false;
-  // Who makes the folder has it: somebody else may save there, too.
+  if (known != owners().end() && known->second == item_name(link)) return true;
+  if (known == owners().end() ? file_exists(place) : !is_free_in_any_case(place)) return false;
+  // Noted first, so that a program that dies meanwhile leaves no folder that nobody knows.
+  write_down(path, link);
   std::error_code error;
   make_folders(place.parent_path());
-  if (!fs::create_directory(place, error) && file_exists(place)) return false;
-  write_down(path, owner);
-  if (!writable_) fs::remove(place, error);
-  return true;
+  if (!writable_ || fs::create_directory(place, error) || !file_exists(place)) return true;
+  write_down(path, {});  // Who makes the folder has it, and somebody else was quicker.
+  return false;
 }
 
 Path FolderBook::notes(const Path& folder) const {
@@ -121,23 +120,41 @@ std::vector<Path> FolderBook::notes_since(fs::file_time_type time) const {
   return found;
 }
 
-void FolderBook::write_down(const Bytes& path, const Text& owner) {
-  writable_ = append_file(file_, owner + "\t" + path + "\n");
+void FolderBook::write_down(const Bytes& path, View link) {
+  writable_ = append_file(file_, http_form(link) + "\t" + path + "\n");
   if (!writable_) return;
+  const Text owner = item_name(link);
   const auto entry = owners().insert_or_assign(path, owner).first;
   by_link_.emplace(std::hash<Text>()(owner), &*entry);
 }
 
-std::vector<Path> FolderBook::all_below(const Path& parent, View link) {
-  const std::lock_guard lock(mutex_);
+std::set<Path> FolderBook::places_of(View link) {
   const Text owner = item_name(link);
   owners();
   const auto [begin, end] = by_link_.equal_range(std::hash<Text>()(owner));
   std::set<Path> own;
   for (auto place = begin; place != end; ++place)
     if (place->second->second == owner) own.insert(place->second->first);
+  return own;
+}
+
+Path FolderBook::notes_beside_others(const Path& folder, View link) {
+  const std::lock_guard lock(mutex_);
+  const Path places = compare_form(folder) + "?";  // no folder has such a name
+  for (const Path& place : places_of(link))
+    if (place.parent_path() == places) return notes_of(place);
+  const Path place = places / md5(http_form(link)), notes = notes_of(place);
+  // The version before kept them under the name that it had for the item, or under its link.
+  for (const Text& name : {item_name(link), http_form(link)})
+    move_file(this->notes(folder / to_path(name)), notes);
+  write_down(place, link);
+  return notes;
+}
+
+std::vector<Path> FolderBook::all_below(const Path& parent, View link) {
+  const std::lock_guard lock(mutex_);
   std::vector<Path> found;
-  for (const Path& path : own)
+  for (const Path& path : places_of(link))
     if (Path folder = as_on_disk(parent, path.lexically_relative(compare_form(parent))); !folder.empty())
       found.push_back(std::move(folder));
   return found;

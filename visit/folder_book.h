@@ -3,6 +3,7 @@
 // book; any thread may ask it.
 #include <atomic>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -18,23 +19,26 @@ class FolderBook {
   // All that this link has below a folder, whatever their names; and the first of them.
   std::vector<Path> all_below(const Path& parent, View link);
   std::optional<Path> find_below(const Path& parent, View link);
-  Path notes(const Path& folder) const;        // where its item keeps what it knows of its files
+  Path notes(const Path& folder) const;  // where its item keeps what it knows of its files
+  // The same for an item without a folder of its own, whose files lie beside those of others.
+  Path notes_beside_others(const Path& folder, View link);
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   std::vector<Path> notes_since(std::filesystem::file_time_type) const;  // that were written to
   // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.
   Path on_full_disk(const Path& save_folder) const;
 
  private:
-  using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to link
+  using Owners = std::unordered_map<Bytes, Text>;  // path, as Windows compares it, to the item's name
   // These are called under the lock.
   Owners& owners();
   bool try_to_take(const Path& place, View link);
-  void write_down(const Bytes& path, const Text& owner);
+  void write_down(const Bytes& path, View link);
+  std::set<Path> places_of(View link);
   Path notes_of(const Bytes& path) const;
 
   std::mutex mutex_;
   std::optional<Owners> owners_;
-  // The same by the link, whose hash is enough to find it.
+  // The same by the item's name, whose hash is enough to find it.
   std::unordered_multimap<std::size_t, const Owners::value_type*> by_link_;
   // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
   std::unordered_map<Bytes, int> last_claimed_;

@@ -3,7 +3,6 @@
 
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
-#include "toolkit/item_links.h"
 
 namespace {
 
@@ -93,11 +92,9 @@ void open_folder(Work& work) {
   if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = work.title;
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
-  Path known_as = work.item_folder / to_path(item_name(work.link));
   if (!work.beside_others) {
-    known_as = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
-    work.item_folder = known_as;
-    if (known_as.empty()) {
+    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
+    if (work.item_folder.empty()) {
       work.outcome.disk_full = true;
       return work.give_up();
     }
@@ -107,7 +104,9 @@ void open_folder(Work& work) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  work.files.open(work.run.folders.notes(known_as), work.item_folder);
+  work.files.open(work.beside_others ? work.run.folders.notes_beside_others(work.item_folder, work.link)
+                                     : work.run.folders.notes(work.item_folder),
+                  work.item_folder);
   keep_date(work);
 }
 

@@ -72,10 +72,11 @@ bool begin_package(Item& item) {
   return true;
 }
 
-Path open_package(Work& work, const Path& wanted, View link) {
+Path open_package(Work& work, const Path& wanted) {
   for (int number = 1;; ++number) {
-    const Path package = numbered(wanted, number);
-    work.package.open(work.run.folders.notes(package / http_form(link)), package.parent_path());
+    const Path package = numbered(wanted, number), notes = work.run.folders.notes(package / "");
+    move_file(work.run.folders.notes(package / http_form(work.link)), notes);  // as the version before had it
+    work.package.open(notes, package.parent_path());
     if (!file_exists(package) || work.package.at(package)) return package;
   }
 }
@@ -85,10 +86,10 @@ Path package_file(Item& item) {
   Work& work = work_of(item);
   const BatchRunState& batch = work.run.batch;
   if (options.independent_package)
-    return open_package(work, item.folder() / to_path("KolvaneCSV独立数据包.csv"), item.link);
+    return open_package(work, item.folder() / to_path("KolvaneCSV独立数据包.csv"));
   const bool alone = batch.batch_subfolder.empty() && !batch.compound_package_suffix.empty();
   const Text name = "KolvaneCSV复合数据包" + (alone ? "_" + batch.compound_package_suffix : Text{}) + ".csv";
-  return open_package(work, batch.folder(options.save_folder) / to_path(name), {});
+  return open_package(work, batch.folder(options.save_folder) / to_path(name));
 }
 
 PackageRow package_row(Item& item) {

@@ -78,9 +78,8 @@ Text lasting_name(Work&, const Path& parent, View link, const NameValues&,
 void save_galleries(Work&, const std::vector<RemotePicture>& colours);  // those of the colours' own pages
 void save_description(Work&);
 void save_reviews(Work&);
-// Begins with a data package: the wanted file, or one with "_2" beside it where the user's own lies, or that
-// of another link. `link`: "" for a package that all items share.
-Path open_package(Work&, const Path& wanted, View link);
+// Begins with a data package: the wanted file, or one with "_2" beside it where the user's own lies.
+Path open_package(Work&, const Path& wanted);
 void write_records(Work&);
 
 bool is_unwanted(const Settings&, View picture_address);  // a gif or png that the user leaves out

@@ -385,7 +385,7 @@ void localize_package(Work& work) {
     work.outcome.disk_full = true;
     return work.give_up();
   }
-  const Path new_package = open_package(work, output / to_path("CSV数据包.csv"), work.link);
+  const Path new_package = open_package(work, output / to_path("CSV数据包.csv"));
   PackagePictures pictures{output / new_package.stem()};
   copy_pictures(work, place.parent_path() / place.stem(), pictures.folder);
   std::map<Text, int> alike;

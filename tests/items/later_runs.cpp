@@ -302,6 +302,38 @@ TEST(LaterRuns, KeepWhatWasToldOnlyWhileItsPicturesLieThere) {
   }
 }
 
+// The version before kept what it knew of these files under the link, query and all.
+TEST(LaterRuns, KnowTheItemWhateverItsLinkSaysBesides) {
+  const Text place = "www.okbuy.com/detail/73.html", link = "http://" + place + "?spm=1";
+  for (const bool beside_others : {false, true}) {
+    TestShop shop("none");
+    Site site = test_site();
+    site.extra = export_package;
+    site.beside_others = beside_others;
+    World world;
+    world.wishes.options.csv_package = world.wishes.options.independent_package = true;
+    world.wishes.options.folder_for_each_kind = !beside_others;
+    const auto run = [&](const Text& price, const Text& from) {
+      shop.page(place, test_page("Dress", ab, {}, price));
+      EXPECT_TRUE(world.run(site, from).finished());
+    };
+    run("99", link);
+    const std::set<std::string> saved = world.files();
+    const Path folder = world.wishes.options.save_folder / (beside_others ? "" : "Dress");
+    const Path package = folder / to_path("KolvaneCSV独立数据包.csv");
+    fs::rename(world.book->notes(package / ""), world.book->notes(package / link));
+    if (beside_others) {
+      fs::rename(world.book->notes_beside_others(folder, link), world.book->notes(folder / link));
+      write_file(world.folder / "folders.txt", "");
+    }
+    world.book.emplace(world.folder / "folders.txt");
+    run("88", link);
+    run("77", "https://" + place + "?from=list");
+    EXPECT_EQ(world.files(), saved);
+    EXPECT_TRUE(contains(*read_file(package), "77"));
+  }
+}
+
 // A shop has several servers for the same picture; the second one of the gallery is gone.
 TEST(LaterRuns, NamePicturesOfPackagesAsListingToolsTakeThem) {
   TestShop shop("none");

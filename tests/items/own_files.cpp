@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/temporary_folder.h"
+#include "toolkit/text.h"
 #include "visit/folder_book.h"
 
 namespace {
@@ -36,6 +37,38 @@ TEST(FolderBook, GivesAFolderToWhoMakesIt) {
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
   EXPECT_EQ(hers.claim(folder / "Dress", "http://a.cn/2"), folder / "Dress_2");
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
+}
+
+TEST(FolderBook, KnowsWhatEarlierVersionsNoted) {
+  const TemporaryFolder folder;
+  const auto noted = [&](const Text& item, const char* name) {
+    make_folders(folder / name);
+    write_file(folder / name / "1.jpg", "picture");
+    return item + "\t" + compare_form(folder / name) + "\n";
+  };
+  write_file(folder / "book", noted("http://www.yiwugo.com/product/detail/55.html?spm=1", "Dress") +
+                                  noted("dangdang:25", "Book") + noted("shopee.tw:111/222", "Cup"));
+  for (int start = 0; start < 2; ++start) {
+    FolderBook book(folder / "book");
+    EXPECT_EQ(book.claim(folder / "Dress", "https://www.yiwugo.com/product/detail/55.html?from=list"),
+              folder / "Dress");
+    EXPECT_EQ(book.claim(folder / "Book", "http://product.dangdang.com/25.html#comment"), folder / "Book");
+    EXPECT_EQ(book.claim(folder / "Cup", "https://shopee.tw/cup-i.111.222"), folder / "Cup");
+    EXPECT_EQ(book.claim(folder / "Cup", "https://shopee.tw/cup-i.111.223?sp_atk=1"), folder / "Cup_2");
+  }
+  // What this version notes means the same whatever later ones call the item.
+  EXPECT_TRUE(contains(*read_file(folder / "book"), "\nhttp://shopee.tw/cup-i.111.223?sp_atk=1\t"));
+}
+
+// The program may die at any time, and must know each folder that it has made.
+TEST(FolderBook, MakesNoFolderThatItHasNotNoted) {
+  const TemporaryFolder folder;
+  write_file(folder / "file", "");
+  FolderBook book(folder / "file" / "book");  // there is no such place
+  const std::filesystem::file_time_type long_ago{};
+  std::filesystem::last_write_time(folder.path(), long_ago);
+  EXPECT_EQ(book.claim(folder / "Dress", "http://a.cn/1"), "");
+  EXPECT_EQ(std::filesystem::last_write_time(folder.path()), long_ago);
 }
 
 }  // namespace
