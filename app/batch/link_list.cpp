@@ -12,18 +12,50 @@
 namespace {
 
 constexpr View line_end = "\r\n";
+constexpr View behind_link = ".,;:!?)]}|~";  // At its end these belong to the text around it.
 
 // Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
 
-// Begins a new line at each address that has a blank in front: the blank was a line break once, or the border
-// of a spreadsheet's cell.
+View without_scheme(View link) {
+  for (View scheme : {"http://", "https://"})
+    if (begins_with(link, scheme)) return link.substr(scheme.size());
+  return link;
+}
+
+// Where the link at the beginning of the text ends, at the latest: at the next one. An address inside its
+// query belongs to it.
+std::size_t end_of_link(View text) {
+  for (std::size_t at = 1; (at = find(text, "http", at, Case::any)) != View::npos; ++at) {
+    const View front = text.substr(0, at), next = text.substr(at);
+    const bool is_value = View("=?:\"'([{").find(front.back()) != View::npos ||
+                          (at > 2 && front[at - 3] == '%');  // one of these as "%XX"
+    if (without_scheme(next) != next && !(is_value && contains(front, "?"))) return at;
+  }
+  return text.size();
+}
+
+// The links of a line that begins with one. Any other line stays whole.
+std::vector<Text> links_apart(View line) {
+  if (without_scheme(line) == line) return {Text(line)};
+  std::vector<Text> links;
+  for (std::size_t end; !line.empty(); line.remove_prefix(end)) {
+    end = end_of_link(line);
+    links.emplace_back(line.substr(0, line.find_last_not_of(" ,;|~", end - 1) + 1));
+  }
+  return links;
+}
+
+// Begins a new line at each link. One that has a blank in front begins there whatever stands before it: the
+// blank was a line break once, or the border of a spreadsheet's cell.
 Text with_links_apart(View list) {
-  Text text = replace(list, "\t", " ");
+  Text text = replace(list, "\t", " "), result;
   for (View blank : {" ", "　"})
     for (View scheme : {"http://", "https://"})
       text = replace(text, Text(blank).append(scheme), Text(line_end).append(scheme), Case::any);
-  return text;
+  for (const Text& line : lines(text))
+    for (const Text& link : links_apart(line)) result.append(link).append(line_end);
+  return result;
 }
 
 Text tidy_line(View line) {
@@ -38,12 +70,6 @@ Text with_line_ends(View list) {
   return result;
 }
 
-View without_scheme(View link) {
-  for (View scheme : {"http://", "https://"})
-    if (begins_with(link, scheme)) return link.substr(scheme.size());
-  return link;
-}
-
 // The address at the begin of a copied text, which may go on with a blank, a bracket or Chinese words.
 View address_at(View text) {
   std::size_t end = 0;
@@ -51,14 +77,14 @@ View address_at(View text) {
          View("\"'<>`").find(text[end]) == View::npos)
     ++end;
   text = text.substr(0, end);
-  return text.substr(0, text.find_last_not_of(".,;:!?)]}") + 1);
+  return text.substr(0, text.find_last_not_of(behind_link, end_of_link(text) - 1) + 1);
 }
 
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
 // a sentence, not to an address.
 bool is_whole_link(View line) {
   const bool link = without_scheme(line).size() < line.size();
-  if (!link || View(".,;:!?)]}").find(line.back()) != View::npos) return false;
+  if (!link || behind_link.find(line.back()) != View::npos) return false;
   for (View rest = line; !rest.empty();) {
     const View letter = first_character(rest);
     const bool punctuation = letter.size() == 2 && (letter[0] == '\xA1' || letter[0] == '\xA3');
@@ -142,8 +168,7 @@ std::vector<Text> links_in_page(View html) {
 Text lines_in(View text) {
   Text result;
   bool found = false;
-  for (const Text& cell : lines(replace(text, "\t", "\n"))) {
-    const Text line = trim(cell);
+  const auto take = [&](const Text& line) {
     const std::vector<Text> links = links_in(line);
     const bool whole = is_whole_link(line) || is_subfolder_line(line) || is_package_path(line);
     found |= whole || !links.empty();
@@ -151,7 +176,9 @@ Text lines_in(View text) {
       result.append(line).append(line_end);
     else
       for (const Text& link : links) result.append(link).append(line_end);
-  }
+  };
+  for (const Text& cell : lines(replace(text, "\t", "\n")))
+    std::ranges::for_each(links_apart(trim(cell)), take);
   return found ? result : Text();
 }
 

@@ -28,6 +28,16 @@ TEST(LinkList, Tidying) {
        "http://a.cn/1|http://a.cn/2|", 1},
       {"two cells of a spreadsheet", "http://a.cn/1\thttps://a.cn/2　HTTP://a.cn/3",
        "http://a.cn/1|https://a.cn/2|http://a.cn/3|"},
+      {"phones' links with nothing between them, or only a sign",
+       "https://h5.m.taobao.com/awp/core/detail.htm?id=5https://h5.m.taobao.com/awp/core/detail.htm?id=6\n"
+       "https://v.douyin.com/Ab1/https://v.douyin.com/Ab2/\n"
+       "http://a.cn/1,http://a.cn/2;http://a.cn/3 | http://a.cn/4|\nhttp://a.cn/5~",
+       "https://h5.m.taobao.com/awp/core/detail.htm?id=5|https://h5.m.taobao.com/awp/core/detail.htm?id=6|"
+       "https://v.douyin.com/Ab1/|https://v.douyin.com/Ab2/|"
+       "http://a.cn/1|http://a.cn/2|http://a.cn/3|http://a.cn/4|http://a.cn/5|"},
+      {"an address inside the query of another one",
+       "http://a.cn/go?to=http://b.cn/1?id=2,http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D",
+       "http://a.cn/go?to=http://b.cn/1?id=2|http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D|"},
       {"names and paths keep their blanks", "-------->my dresses<--------\n/home/my data/a b.csv",
        "-------->my dresses<--------|/home/my data/a b.csv|"},
       {"a sub-folder comes back with a new link, not without",
@@ -81,6 +91,9 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "-------->女装 春<--------\n/my data/a "
        "b.csv\r\nhttps://a.cn/连衣裙/1.jpg\nitem.taobao.com/item.htm?id=5\n",
        "-------->女装 春<--------|/my data/a b.csv|https://a.cn/连衣裙/1.jpg|item.taobao.com/item.htm?id=5|"},
+      {"links without a blank between them",
+       "https://a.cn/连衣裙/1;https://a.cn/2?go=https://b.cn/3http://a.cn/4~\n看https://a.cn/5https://a.cn/6",
+       "https://a.cn/连衣裙/1|https://a.cn/2?go=https://b.cn/3|http://a.cn/4|https://a.cn/5|https://a.cn/6|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), gbk_to_utf8(c.lines)) << c.why;
