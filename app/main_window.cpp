@@ -284,6 +284,7 @@ void MainWindow::connect_list() {
   });
   connect(box, &LinkBox::left, this, &MainWindow::tidy_links);
   connect(box, &LinkBox::double_clicked, this, &MainWindow::empty_list_asked);
+  connect(box, &LinkBox::replaced, this, &MainWindow::tell_of_replaced_list);
   connect(form_->按钮12, &QPushButton::clicked, this, [box] {
     box->set_list({});
     box->setFocus();  // Here Ctrl+Z brings the links back.

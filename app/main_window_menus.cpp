@@ -73,8 +73,12 @@ void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
   const Text before = form_->编辑框4->list();
   form_->编辑框4->set_list(replaces ? tidy_list(lines) : list_with(before, lines));
   if (!replaces || tidy_list(before).empty()) return;
-  status("地址框里原来的链接已被替换，按 Ctrl+Z 可以找回。");
+  tell_of_replaced_list();
   form_->编辑框4->setFocus();
+}
+
+void MainWindow::tell_of_replaced_list() {
+  status("地址框里原来的链接已被替换，按 Ctrl+Z 可以找回。");
 }
 
 void MainWindow::connect_menus() {

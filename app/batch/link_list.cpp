@@ -208,13 +208,20 @@ Text list_with(View list, View more) {
   return tidy_list(result);
 }
 
-std::optional<Text> list_with_file(View list, const Path& file) {
-  if (file.native().ends_with(".csv")) return Text(list) + missing_links(list, {path_in_text(file)});
-  if (!file.native().ends_with(".txt")) return std::nullopt;
-  const Text dropped = page_bytes_to_text(read_file(file).value_or(""));
-  if (tidy_list(dropped).empty()) return std::nullopt;
-  const Text links = lines_in(dropped);
-  return links.empty() ? with_line_ends(dropped) : links;
+Text list_with_files(View list, std::vector<Path> files) {
+  Text result(list);
+  const auto packages =
+      std::ranges::stable_partition(files, [](const Path& file) { return file.native().ends_with(".txt"); });
+  bool is_first = true;
+  for (auto file = files.begin(); file != packages.begin(); ++file) {
+    const Text dropped = page_bytes_to_text(read_file(*file).value_or(""));
+    if (tidy_list(dropped).empty()) continue;
+    const Text links = lines_in(dropped), more = links.empty() ? with_line_ends(dropped) : links;
+    result = std::exchange(is_first, false) ? more : list_with(result, more);
+  }
+  for (const Path& file : packages)
+    if (file.native().ends_with(".csv")) result += missing_links(result, {path_in_text(file)});
+  return result;
 }
 
 SavedList::SavedList(Path file) : file_(std::move(file)), finished_file_(file_.string() + ".finished") {}

@@ -27,9 +27,9 @@ Text missing_links(View list, const std::vector<Text>& links);
 // list's first folder.
 Text list_with(View list, View more);
 
-// The list after a file was dropped on it: the lines of a ".txt", or one line more with the path of a ".csv".
-// nullopt: another kind of file, unreadable or empty.
-std::optional<Text> list_with_file(View list, const Path& file);
+// The list after files were dropped on it: the lines of each ".txt" in place of its own, and one line more
+// with the path of each ".csv".
+Text list_with_files(View list, std::vector<Path> files);
 
 // The file url.txt, which keeps the link box for the next start. Finished links are noted in a file beside
 // it, so that a long list isn't written anew for each of them.

@@ -136,10 +136,12 @@ bool LinkBox::canInsertFromMimeData(const QMimeData* data) const {
 void LinkBox::insertFromMimeData(const QMimeData* data) {
   const QList<QUrl> files = local_files(data);
   if (files.isEmpty()) return paste_text(data);
-  for (const QUrl& file : files)
-    if (const auto list = list_with_file(this->list(), path_from_qstring(file.toLocalFile())))
-      set_list(*list);
+  std::vector<Path> paths;
+  for (const QUrl& file : files) paths.push_back(path_from_qstring(file.toLocalFile()));
+  const Text before = list();
+  set_list(list_with_files(before, paths));
   setFocus();
+  if (!tidy_list(list()).starts_with(tidy_list(before))) emit replaced();
 }
 
 // When a copied text holds links, only they are pasted. Any other text is the user's own, and is pasted as it

@@ -25,6 +25,7 @@ class LinkBox : public QPlainTextEdit {
  signals:
   void left();  // The user went to another part of the window, not to another program.
   void double_clicked();
+  void replaced();  // A dropped list took the place of the one that was there.
 
  protected:
   void focusOutEvent(QFocusEvent*) override;

@@ -372,6 +372,14 @@ TEST_F(MainWindowTest, LinksMayBeDroppedAnywhere) {
   EXPECT_TRUE(program.window.acceptDrops() && enter.isAccepted());
   EXPECT_FALSE(program.get<QLineEdit>(u"编辑框2").acceptDrops());
   EXPECT_EQ(program.box().list(), "https://a.com/1");
+
+  write_file(folder / "list.txt", "https://a.com/2");
+  link.setUrls({QUrl::fromLocalFile(QString::fromStdString(folder / "list.txt"))});
+  program.box().take(&link);
+  EXPECT_EQ(program.box().list(), "https://a.com/2\n");
+  EXPECT_TRUE(program.get<QLabel>(u"标签1").text().contains(QStringLiteral("Ctrl+Z")));
+  program.box().undo();
+  EXPECT_EQ(program.box().list(), "https://a.com/1");
 }
 
 TEST_F(MainWindowTest, OnlyTheFinishedLineGoes) {

@@ -120,13 +120,16 @@ TEST(LinkList, NewLinksWithoutAFolderStayOutOfThoseThatAreThere) {
 TEST(LinkList, DroppedFiles) {
   const TemporaryFolder folder;
   write_file(folder / "a.txt", "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------\nhttp://a.cn/1");  // UTF-8
+  write_file(folder / "b.txt", "http://a.cn/2");
   write_file(folder / "empty.txt", "\r\n");
-  EXPECT_EQ(joined(lines(list_with_file("old", folder / "a.txt").value())),
-            "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------|http://a.cn/1|");
-  EXPECT_EQ(list_with_file("", folder / "goods.csv"), to_text(folder / "goods.csv") + "\r\n");
-  EXPECT_EQ(list_with_file("", "/bj\xC3\xB6rn/a b.csv"), "file:///bj%C3%B6rn/a b.csv\r\n");
+  const auto dropped = [](View list, const std::vector<Path>& files) {
+    return joined(lines(list_with_files(list, files)));
+  };
+  EXPECT_EQ(dropped("old", {"/goods.csv", folder / "a.txt", folder / "empty.txt", folder / "b.txt"}),
+            "http://a.cn/2|-------->\xE5\xA5\xB3\xE8\xA3\x85<--------|http://a.cn/1|/goods.csv|");
+  EXPECT_EQ(dropped("old", {"/bj\xC3\xB6rn/a b.csv"}), "old|file:///bj%C3%B6rn/a b.csv|");
   for (const char* ignored : {"empty.txt", "missing.txt", "a.TXT", "a.png"})
-    EXPECT_EQ(list_with_file("old", folder / ignored), std::nullopt) << ignored;
+    EXPECT_EQ(dropped("old", {folder / ignored}), "old|") << ignored;
 }
 
 TEST(LinkList, SurvivesTheProgram) {
