@@ -49,8 +49,9 @@ bool is_of_app(View address) {
 
 // Pinduoduo's own pages lie on the host of its short links.
 bool is_short(View address) {
+  const bool may_be_page = begins_with(host_of(address), "mobile.");
   return is_of_app(address) &&
-         (!begins_with(host_of(address), "mobile.") || !value_in(address, "ps").empty());
+         (!may_be_page || (contains(address, ".com/goods") && !value_in(address, "ps").empty()));
 }
 
 // What links lead to when it is no item.
@@ -112,9 +113,13 @@ Text why_it_ends(const Answer& answer, const Text& address) {
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
 }
 
+// The user's login goes with the link that he pasted, and from one short link to the next. Whoever shares a
+// link must not act with it elsewhere.
 Answer ask(Http& http, const std::stop_token& stop, const Text& address, const Text& page) {
-  Request request{
-      .url = Address::own(address), .headers = {Text(phone_agent)}, .page = page, .follows = false};
+  static const std::vector<Text> nowhere;
+  Request request{.url = address, .headers = {Text(phone_agent)}, .page = page, .follows = false};
+  request.url.is_own = page.empty() || (is_short(page) && is_short(address));
+  request.login_hosts = &nowhere;
   if (!page.empty()) request.headers.push_back("Referer: " + page);
   const Answer answer = http.send(request, stop);
   return answer.status == 0 || answer.status >= 500 ? http.send(request, stop) : answer;

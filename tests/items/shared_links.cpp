@@ -191,3 +191,17 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
     EXPECT_EQ(shop.requests().size(), std::max<std::size_t>(hops.size(), 1)) << link;
   }
 }
+
+TEST(SharedLinks, TakeTheUsersLoginToOtherShortLinksAlone) {
+  TestShop shop("none");
+  shop.page("m.tb.cn/h.5c", "<script>var url = 'https://s.click.taobao.com/t?e=1';</script>");
+  shop.redirect("s.click.taobao.com/t", "https://trade.taobao.com/delete?id=1");
+  const auto http = make_http();
+  http->cookies().put({{.domain = ".tb.cn", .name = "user", .value = "1"},
+                       {.domain = ".taobao.com", .name = "user", .value = "2"}});
+  follow_shared_link(*http, {}, "https://m.tb.cn/h.5c");
+  Text sent;
+  for (const SeenRequest& request : shop.requests())
+    sent += request.host + " " + request.header("Cookie") + "|";
+  EXPECT_EQ(sent, "m.tb.cn user=1|s.click.taobao.com user=2|trade.taobao.com |");
+}
