@@ -13,14 +13,13 @@ std::vector<Album> the_keyword(AlbumRun& run) {
   const Text keyword = trim(run.text("keyword"));
   if (keyword.empty()) return {};
   return {{.title = keyword,
-           .url = "https://" + run.host("baidu", "image.baidu.com") +
-                  "/search?word=" + url_encode(gbk_to_utf8(keyword))}};
+           .url = "https://" + run.host("baidu", "image.baidu.com") + "/search?word=" + url_encode(keyword)}};
 }
 
 // A number made of the picture's address. Each search gives a picture the same number, so that it isn't saved
 // twice.
 Text number_for(const Text& address) {
-  const unsigned long digest = std::stoul(md5(http_form(address)).substr(0, 8), nullptr, 16);
+  const unsigned long digest = std::stoul(md5_of_text(http_form(address)).substr(0, 8), nullptr, 16);
   return std::to_string(100000 + digest % 900000);
 }
 
@@ -66,7 +65,7 @@ std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
   if (run.is_new(site)) run.send({.url = site});  // The site answers only visitors who have its cookie.
   const Text answer =
       ask(run, "百度图片",
-          {.url = site + "search/acjson?tn=resultjson_com&ipn=rj&word=" + url_encode(gbk_to_utf8(keyword)) +
+          {.url = site + "search/acjson?tn=resultjson_com&ipn=rj&word=" + url_encode(keyword) +
                   "&pn=" + std::to_string((page - 1) * 30) + "&rn=30&nc=1&ie=utf-8&oe=utf-8",
            .headers = {"Referer: " + site}},
           {"\"data\":["});
@@ -85,7 +84,7 @@ std::vector<Shot> found_by_baidu(AlbumRun& run, const Text& keyword, int page) {
 
 bool is_all_double_byte(View text) {
   const auto is_high = [](char c) { return static_cast<unsigned char>(c) >= 0x80; };
-  return text.size() > 1 && std::ranges::all_of(text, is_high);
+  return !text.empty() && fits_gbk(text) && std::ranges::all_of(text, is_high);
 }
 
 // Each picture's own page has its title. A picture without the keyword in its title is left out.
@@ -102,7 +101,7 @@ std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Text>& addr
 
 std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
   const Address site = "https://" + run.host("58pic", "www.58pic.com");
-  const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(gbk_to_utf8(keyword));
+  const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(keyword);
   const Text list =
       ask(run, "千图网", {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html"},
           {"card-img\" data-id=\"", "a_data-original=\"", keyword});
@@ -120,12 +119,12 @@ std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
 }
 
 std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
-  const Text answer = ask(
-      run, "搜狗图片",
-      {.url = "https://" + run.host("sogou", "pic.sogou.com") +
-              "/pics?query=" + url_encode(gbk_to_utf8(keyword)) + "&start=" + std::to_string((page - 1) * 48),
-       .headers = browser_headers},
-      {"\"searchList\":["});
+  const Text answer =
+      ask(run, "搜狗图片",
+          {.url = "https://" + run.host("sogou", "pic.sogou.com") + "/pics?query=" + url_encode(keyword) +
+                  "&start=" + std::to_string((page - 1) * 48),
+           .headers = browser_headers},
+          {"\"searchList\":["});
   std::vector<Shot> shots;
   for (const Text& entry : json_items(json_value(json_value(answer, "searchList"), "searchList"))) {
     // The site that shows the picture may be gone; the search has a copy.

@@ -14,9 +14,8 @@ std::vector<Album> keywords(AlbumRun& run) {
   for (const Text& line : lines(typed))
     if (const Text keyword = trim(line); !keyword.empty())
       keywords.push_back({.title = keyword,
-                          .url = "https://" + run.host("site", "re.taobao.com") +
-                                 "/search?keyword=" + url_encode(gbk_to_utf8(keyword)) +
-                                 "&frontcatid=&isinner=1&_input_charset=utf-8"});
+                          .url = "https://" + run.host("site", "re.taobao.com") + "/search?keyword=" +
+                                 url_encode(keyword) + "&frontcatid=&isinner=1&_input_charset=utf-8"});
   if (!keywords.empty()) run.clear_rows();
   const auto [first, last] = run.page_range();
   const std::size_t most = keywords.size() * static_cast<std::size_t>(last - first + 1) * ads_a_page;

@@ -43,7 +43,7 @@ Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, c
 void list_threads(AlbumRun& run) {
   const Text forum = run.text("answer");
   Text name = text_between_markers(forum + "&", "kw=", "&");
-  if (!contains(name, "%")) name = url_encode(gbk_to_utf8(name));
+  if (!contains(name, "%")) name = url_encode(name);
   // "pn=" counts threads, 50 a page.
   const int page = 1 + static_cast<int>(number(piece(forum, "pn=", "&"))) / 50;
   const Text list = ask(run, "https://" + site_of(run) + "/f?kw=" + name, "/c/f/frs/page_pc",

@@ -116,7 +116,7 @@ class Pass {
   Request question(const Text& place) const {
     const Target target = target_of(album_.url);
     const bool is_part = !videos_ && contains(album_.url, "goods_list/");
-    const Text keyword = percent_encode(gbk_to_utf8(run_.text("keyword")));
+    const Text keyword = percent_encode(run_.text("keyword"));
     return {.url = "https://" + site_of(run_, album_.url) + "/album/personal/" +
                    (videos_   ? "video"
                     : is_part ? "image"

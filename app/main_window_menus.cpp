@@ -224,7 +224,7 @@ void MainWindow::open_advanced_settings() {
     const std::optional<Bytes> history = read_file(program_.data_folder / to_path("历史下图.txt"));
     if (!history)
       return tell(window, QStringLiteral("Tarnell提醒您："), QStringLiteral("暂无历史下图记录可查询的！"));
-    show_text(window, QStringLiteral("历史下图"), to_qstring(*history));
+    show_text(window, QStringLiteral("历史下图"), to_qstring(text_from_file(*history)));
   });
   window->open();
 }

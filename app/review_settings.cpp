@@ -43,11 +43,8 @@ void ReviewSettings::save() {
   take(boxes(store_), boxes(shown_), [](const QAbstractButton& box) { return box.isChecked(); });
   take(numbers(store_), numbers(shown_), [](const QSpinBox& box) { return box.value(); });
   keep_usable(store_);
-  // Letters that GBK lacks all become the same letter, in reviews, too. A word with such letters would filter
-  // every review that has one, so it is left out.
   Text words;
-  for (const QString& line : form_->编辑框1->toPlainText().split(u'\n'))
-    if (const Text word = from_qstring(line); to_qstring(word) == line) words += trim(word) + "\r\n";
+  for (const Text& word : lines(from_qstring(form_->编辑框1->toPlainText()))) words += trim(word) + "\r\n";
   store_.exclude_words = remove_duplicate_lines(words);
   accept();
 }

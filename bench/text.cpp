@@ -70,7 +70,7 @@ void replace_rows(benchmark::State& state) {
 }
 
 void decode_utf8_page(benchmark::State& state) {
-  const Bytes utf8 = gbk_to_utf8(page());
+  const Bytes utf8 = page();
   for (auto _ : state) benchmark::DoNotOptimize(page_bytes_to_text(utf8));
 }
 

@@ -62,7 +62,7 @@ Verdict check(Visit& visit, const LinkRules& rules) {
   const Text& page = shown.empty() ? came : shown;
 
   // A page whose letters were lost shows question marks, and nobody could order there. The bytes are
-  // searched, since letters that only GBK lacks become question marks in the text.
+  // searched, since broken characters become question marks in the text.
   const bool is_broken = !rules.words_mean_valid && contains(answer.body, "?????");
   const bool found =
       is_broken || std::ranges::any_of(rules.words, [&](const Text& word) { return contains(page, word); });

@@ -59,11 +59,11 @@ Text coded_search(View address, const Text& name, Bytes (*coded)(View)) {
 }
 
 Text jd_search(View address) {
-  return coded_search(address, "keyword", gbk_to_utf8);
+  return coded_search(address, "keyword", [](View words) { return Bytes(words); });
 }
 
 Text search_on_1688(View address) {
-  return coded_search(address, "keywords", [](View words) { return Bytes(words); });
+  return coded_search(address, "keywords", gbk_or_utf8);
 }
 
 Text without_query(View address) {

@@ -33,7 +33,7 @@ Text search_at(const Crawl& crawl, View role, View host, const Text& search) {
 }
 
 Text utf8_keyword(const Crawl& crawl) {
-  return url_encode(gbk_to_utf8(crawl.wish.keyword));
+  return url_encode(crawl.wish.keyword);
 }
 
 Request page_of_taobao(Crawl& crawl, int number) {
@@ -58,9 +58,9 @@ constexpr CrawlRoute search_on_taobao(const Orders& orders) {
 }
 
 Request page_of_1688(Crawl& crawl, int number) {
-  const Text search =
-      search_at(crawl, "1688.search", "s.1688.com",
-                "/selloffer/offer_search.htm?keywords=" + url_encode(crawl.wish.keyword) + crawl.order);
+  const Text search = search_at(
+      crawl, "1688.search", "s.1688.com",
+      "/selloffer/offer_search.htm?keywords=" + url_encode(gbk_or_utf8(crawl.wish.keyword)) + crawl.order);
   return {.url = with_value(search, "beginPage", std::to_string(number))};
 }
 

@@ -73,13 +73,13 @@ Path base_folder(const char* variable, const char* below_home) {
 }  // namespace
 
 Path to_path(View text) {
-  Bytes native = gbk_to_utf8(text);
+  Text native(text);
   std::replace(native.begin(), native.end(), '\\', '/');
   return native;
 }
 
 Text to_text(const Path& path) {
-  return utf8_to_gbk(path.native());
+  return clean_text(path.native());
 }
 
 Path with_home(const Path& typed) {
@@ -131,8 +131,20 @@ bool append_file(const Path& place, View bytes) {
   return append(place, bytes, ::fdatasync);
 }
 
-bool append_note(const Path& place, View bytes) {
-  return append(place, bytes, [](int) { return 0; });
+Text read_text(const Path& file) {
+  return text_from_file(read_file(file).value_or(""));
+}
+
+bool write_text(const Path& place, View text) {
+  return write_file(place, file_bytes(text));
+}
+
+bool append_text(const Path& place, View text) {
+  return append_file(place, file_bytes(text));
+}
+
+bool append_note(const Path& place, View text) {
+  return append(place, file_bytes(text), [](int) { return 0; });
 }
 
 bool remove_file(const Path& file) {

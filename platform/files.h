@@ -1,6 +1,6 @@
 #pragma once
 // Files and folders. Local paths are always std::filesystem::path, never Text: a home folder may hold
-// letters that GBK lacks.
+// characters that clean_text changes.
 #include <filesystem>
 #include <optional>
 
@@ -17,10 +17,14 @@ bool make_folders(const Path&);         // with all folders above; true when the
 bool make_private_folder(const Path&);  // as make_folders, but no other user can look into it
 bool can_write_in(const Path& folder);  // the folder is made when it is missing
 bool has_room(const Path& folder);      // whether the disk has room for some small files
-std::optional<Bytes> read_file(const Path&);       // nullopt: missing or unreadable
-bool write_file(const Path&, View bytes);          // the file is written whole or not at all
-bool append_file(const Path&, View bytes);         // whole or not at all
-bool append_note(const Path&, View bytes);         // as append_file, but a power cut may lose it
+std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
+bool write_file(const Path&, View bytes);     // the file is written whole or not at all
+bool append_file(const Path&, View bytes);    // whole or not at all
+// The same for files that hold texts.
+Text read_text(const Path&);  // "": missing or unreadable, too
+bool write_text(const Path&, View text);
+bool append_text(const Path&, View text);
+bool append_note(const Path&, View text);          // as append_text, but a power cut may lose it
 bool remove_file(const Path&);                     // true when it is gone afterwards
 bool file_exists(const Path&);                     // true for a folder, too
 bool move_file(const Path& from, const Path& to);  // false: something is there already

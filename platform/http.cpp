@@ -56,11 +56,12 @@ Text percent_coded(View bytes) {
   return coded;
 }
 
-// As browsers send an address: letters of the path as UTF-8, those of the query as the page wrote them.
+// Letters of the path are sent as UTF-8. Those of the query are GBK, as the pages of Chinese shops mean them,
+// where GBK has them all.
 Text wire_form(View address) {
   address = trimmed(address);
   const auto query = std::min(address.find('?'), address.size());
-  return percent_coded(gbk_to_utf8(address.substr(0, query))) + percent_coded(address.substr(query));
+  return percent_coded(address.substr(0, query)) + percent_coded(gbk_or_utf8(address.substr(query)));
 }
 
 // Threads may share cookies, sessions and the like only when one at a time uses libcurl.

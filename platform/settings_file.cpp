@@ -15,16 +15,9 @@ char lower(char letter) {
   return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
 }
 
-// Compares names in any letter case. The second byte of a GBK character may look like a letter, but has no
-// other case.
+// Compares names in any letter case.
 bool same_name(View a, View b) {
-  if (a.size() != b.size()) return false;
-  for (std::size_t i = 0; i < a.size(); ++i) {
-    if (lower(a[i]) != lower(b[i])) return false;
-    const bool two_bytes = static_cast<unsigned char>(a[i]) > 0x80 && i + 1 < a.size();
-    if (two_bytes && (++i, a[i] != b[i])) return false;
-  }
-  return true;
+  return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 // The value as the file has it. A pair of quotes keeps blanks and quotes that reading would drop.
@@ -52,7 +45,7 @@ bool SettingsFile::take_edits() {
   if (!bytes || *bytes == on_disk_) return false;
   readable_ = true;
   on_disk_ = *bytes;
-  read_lines(edited_file_to_text(on_disk_));
+  read_lines(text_from_edited_file(on_disk_));
   for (const Change& change : unsaved_) apply(change);
   return true;
 }
@@ -130,8 +123,9 @@ bool SettingsFile::apply(const Change& change) {
 
 bool SettingsFile::save() {
   if (unsaved_.empty()) return true;
-  Bytes bytes;
-  for (const Line& line : lines_) bytes += line.raw + "\r\n";
+  Text text;
+  for (const Line& line : lines_) text += line.raw + "\r\n";
+  Bytes bytes = file_bytes(text);
   if (!readable_ || !write_file(file_, bytes)) return false;
   on_disk_ = std::move(bytes);
   unsaved_.clear();

@@ -1,7 +1,7 @@
 #pragma once
-// The settings file, which follows the rules of Windows profile files: it is GBK, the letters of section and
-// key names may have any case, and blanks around "=" and a pair of quotes around a value are dropped. Unknown
-// lines stay as they are.
+// The settings file, which follows the rules of Windows profile files: the letters of section and key names
+// may have any case, and blanks around "=" and a pair of quotes around a value are dropped. Unknown lines
+// stay as they are.
 #include <map>
 #include <vector>
 

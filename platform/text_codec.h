@@ -1,24 +1,31 @@
 #pragma once
-// The program's texts are GBK bytes. These are the only ways between them and other encodings.
+// The program's texts are UTF-8. These are the ways between them and what other programs write and read.
 #include <optional>
 #include <string>
 #include <string_view>
 
-using Text = std::string;       // GBK bytes (code page 936)
+using Text = std::string;       // valid UTF-8
 using View = std::string_view;  // a part of a Text
-using Bytes = std::string;      // a body as it came, in whatever encoding
+using Bytes = std::string;      // a body or file as it came, in whatever encoding
 
-Bytes gbk_to_utf8(View text);
-Text utf8_to_gbk(View bytes);  // characters outside GBK become "?"
-std::u16string gbk_to_utf16(View text);
-Text utf16_to_gbk(std::u16string_view text);
-Bytes utf16_to_utf8(std::u16string_view text);  // this and the next one lose no character
-std::u16string utf8_to_utf16(View bytes);
-// GB18030 is GBK with further characters of four bytes, which files and pages may have. No character is lost.
-Bytes gb18030_to_utf8(View bytes);
-Bytes utf8_to_gb18030(View bytes);
+// Every text that comes in passes here. Broken characters become "?", and the signs of money and the blank
+// that GBK lacks become those that it has, as in all names that earlier versions gave.
+Text clean_text(View utf8);
 bool is_utf8(View bytes);  // a few broken characters are allowed
-// A GBK file that the user may have edited: most editors write new lines, or all of them, in UTF-8.
-Text edited_file_to_text(View bytes);
-// The text of bytes in any encoding that the C library knows; nullopt: it doesn't know this name.
-std::optional<Text> decode_charset(View bytes, View charset);
+// From one charset to another, by the names that the C library knows; nullopt: it doesn't know them. Broken
+// characters become "?".
+std::optional<Bytes> converted(View bytes, View from_charset, View to_charset);
+
+// The program's files are GB18030: that is GBK, with four bytes for each character that GBK lacks.
+Bytes file_bytes(View text);
+Text text_from_file(View bytes);
+// Most editors write new lines, or all of them, in UTF-8.
+Text text_from_edited_file(View bytes);
+
+// For programs and sites that read nothing but GBK.
+bool fits_gbk(View text);
+Bytes gbk_bytes(View text);    // what GBK lacks becomes "?"
+Bytes gbk_or_utf8(View text);  // UTF-8 where GBK lacks a character
+// As many bytes as GBK would need: names and reviews are measured by it. What GBK lacks counts 2, or 4 where
+// UTF-8 needs four bytes.
+std::size_t gbk_length(View text);

@@ -16,6 +16,10 @@ Text md5(View bytes) {
   return digest(bytes, QCryptographicHash::Md5);
 }
 
+Text md5_of_text(View text) {
+  return md5(file_bytes(text));
+}
+
 // The file is read piece by piece, because films may be larger than the memory.
 Text md5_of_file(const Path& place) {
   QFile file(place);

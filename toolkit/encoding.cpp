@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/gui/text.h"
 #include "toolkit/escapes.h"
 
 namespace {
@@ -23,8 +24,8 @@ Text charset_name(View declaration) {
 
 Text decode(View body, View charset) {
   if (find(charset, "gb", 0, Case::any) == npos)
-    if (std::optional<Text> text = decode_charset(body, charset)) return std::move(*text);
-  return utf8_to_gbk(gb18030_to_utf8(body));
+    if (const std::optional<Bytes> utf8 = converted(body, charset, "UTF-8")) return clean_text(*utf8);
+  return text_from_file(body);
 }
 
 void append_percent(Text& out, char c) {
@@ -55,10 +56,10 @@ Text without_tags(View html) {
 
 Text page_bytes_to_text(View body, View charset) {
   constexpr View mark = "\xEF\xBB\xBF";
-  if (body.starts_with(mark)) return utf8_to_gbk(body.substr(mark.size()));
+  if (body.starts_with(mark)) return clean_text(body.substr(mark.size()));
   const Text declared = charset.find('/') == npos ? Text(charset) : charset_name(charset);
   if (!declared.empty()) return decode(body, declared);
-  if (is_utf8(body)) return utf8_to_gbk(body);
+  if (is_utf8(body)) return clean_text(body);
   return decode(body, charset_name(body.substr(0, 2048)));
 }
 
@@ -95,7 +96,8 @@ Text decode_numeric_entities(View text) {
       continue;
     }
     const unsigned long code = std::stoul(Text(digits.substr(0, length)), nullptr, hex ? 16 : 10);
-    result += code < 0x10000 ? utf16_to_gbk(std::u16string(1, static_cast<char16_t>(code))) : "?";
+    const char32_t character = code > 0x10FFFF ? U'?' : static_cast<char32_t>(code);
+    result += from_qstring(QString::fromUcs4(&character, 1));
     done += hex + length;
     if (text.substr(done).starts_with(';')) ++done;
   }
@@ -141,7 +143,11 @@ Text percent_encode(View text) {
 }
 
 Text url_decode(View text) {
-  Text result;
+  return page_bytes_to_text(percent_decode(text));
+}
+
+Bytes percent_decode(View text) {
+  Bytes result;
   while (!text.empty()) {
     const auto code = text[0] == '%' ? hex_number(text.substr(1), 2) : std::nullopt;
     result += code ? static_cast<char>(*code) : text[0];

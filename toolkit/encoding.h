@@ -1,5 +1,5 @@
 #pragma once
-// Turns what servers and pages send into GBK texts, and codes texts for addresses.
+// Turns what servers and pages send into texts, and codes texts for addresses.
 #include "toolkit/text.h"
 
 // `charset` is a name, or the whole media type as the server sent it. Without one the bytes are read as
@@ -12,4 +12,5 @@ Text decode_entities(View text);          // reads numeric entities and usual na
 Text strip_html_to_text(View html);       // drops tags and Windows' line breaks, keeps other ones
 Text url_encode(View text);               // codes all but letters, digits and "._-"
 Text percent_encode(View text);           // codes every byte
-Text url_decode(View text);
+Bytes percent_decode(View text);
+Text url_decode(View text);  // whatever charset was coded

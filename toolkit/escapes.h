@@ -11,7 +11,7 @@ std::optional<unsigned> hex_number(View text, std::size_t digits);
 
 class EscapeReader {
  public:
-  // Reads the character or escape at the beginning of the text. Returns how many bytes it has there.
+  // Reads the byte or escape at the beginning of the text. Returns how many bytes it has there.
   std::size_t read(View text);
   void add_unit(char16_t unit) { units_ += unit; }
   Text take();

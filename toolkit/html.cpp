@@ -96,9 +96,11 @@ bool ends_its_tags(View html) {
 
 }  // namespace
 
-// The page names its charset, because a browser would have to guess it.
+// The page names its charset, because a browser would have to guess it. Older ones know the characters of
+// four bytes only by the newer name.
 Text saved_page(View html) {
-  return "<meta charset=\"gbk\">"
+  return "<meta charset=\"" + Text(fits_gbk(html) ? "gbk" : "gb18030") +
+         "\">"
          "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'; "
          "frame-src 'none'; object-src 'none'\">\r\n" +
          replace(html, "<meta", "<no-meta", Case::any);

@@ -16,23 +16,20 @@ View without_blanks(View text) {
 // The length of the string that begins here, with both its quotes.
 std::size_t string_length(View text) {
   std::size_t at = 1;
-  while (at < text.size() && text[at] != '"') {
-    if (text[at] == '\\') ++at;
-    at += first_character(text.substr(std::min(at, text.size()))).size();
-  }
+  while (at < text.size() && text[at] != '"') at += text[at] == '\\' ? 2 : 1;
   return std::min(at + 1, text.size());
 }
 
 std::size_t value_length(View text) {
   std::size_t at = 0, depth = 0;
   while (at < text.size()) {
-    const View c = first_character(text.substr(at));
-    const bool closes = c == "}" || c == "]";
-    if (depth == 0 && (closes || c == "," || c == ":" || blanks.find(c) != npos)) return at;
-    at += c == "\"" ? string_length(text.substr(at)) : c.size();
-    if (c == "{" || c == "[") ++depth;
+    const char c = text[at];
+    const bool closes = c == '}' || c == ']';
+    if (depth == 0 && (closes || c == ',' || c == ':' || blanks.find(c) != npos)) return at;
+    at += c == '"' ? string_length(text.substr(at)) : 1;
+    if (c == '{' || c == '[') ++depth;
     if (closes) --depth;
-    if (depth == 0 && (closes || c == "\"")) return at;
+    if (depth == 0 && (closes || c == '"')) return at;
   }
   return at;
 }

@@ -69,6 +69,17 @@ Text value_in(View address, View name) {
   return {};
 }
 
+Text gbk_address(View address, View coded) {
+  Text result;
+  for (std::size_t at = 0, end = 0; at < address.size(); at = end) {
+    for (++end; end < address.size() && (address[end] & 0xC0) == 0x80;) ++end;
+    const View character = address.substr(at, end - at);
+    const bool lacks = character != "?" && gbk_bytes(character) == "?";
+    result += lacks || coded.find(character) != npos ? percent_encode(character) : Text(character);
+  }
+  return result;
+}
+
 std::size_t address_begin(View text, std::size_t slashes) {
   for (const View scheme : {"https:", "http:"}) {
     if (slashes < scheme.size()) continue;
@@ -127,17 +138,7 @@ bool names_other_file(View address) {
 namespace {
 
 Text path_as_address(const Path& file) {
-  const Bytes path = file.generic_string();
-  Text address;
-  for (std::size_t at = 0; at < path.size();) {
-    std::size_t end = at + 1;
-    while (end < path.size() && (path[end] & 0xC0) == 0x80) ++end;
-    const View character = View(path).substr(at, end - at);
-    const Text readable = utf8_to_gbk(character);  // "?": GBK lacks this character
-    address += View("?#%\"").find(readable) == npos ? readable : percent_encode(character);
-    at = end;
-  }
-  return address;
+  return gbk_address(file.generic_string(), "?#%\"");
 }
 
 }  // namespace
@@ -157,7 +158,12 @@ Text path_in_text(const Path& path) {
 
 Path path_from_text(View text) {
   constexpr View scheme = "file://";
-  return text.starts_with(scheme) ? Path(url_decode(gbk_to_utf8(text.substr(scheme.size())))) : to_path(text);
+  return text.starts_with(scheme) ? Path(percent_decode(text.substr(scheme.size()))) : to_path(text);
+}
+
+Text path_in_gbk(const Path& path) {
+  const Text text = path_in_text(path);
+  return fits_gbk(text) ? text : file_address(path);
 }
 
 Text subfolder_line(View name) {

@@ -22,6 +22,8 @@ View last_part(View address);  // behind the last slash, without the query
 // for `other_mark`.
 Text id_in_link(View link, View mark, View other_mark = {});
 Text value_in(View address, View name);  // out of its query; "": there is none
+// The address with all characters that GBK lacks written as a browser sends them, and those in `coded`, too.
+Text gbk_address(View address, View coded = {});
 // Where an address in a text begins: at its scheme, or without one at its "//", whose place is `slashes`.
 std::size_t address_begin(View text, std::size_t slashes);
 // Whether an address leads to a picture, as its ending tells, or the format that its query asks for.
@@ -31,9 +33,12 @@ bool names_other_file(View address);  // whether it ends as a page, script, styl
 Text file_address(const Path&);
 // An address that still leads to the file when the file and the folder are moved together.
 Text relative_address(const Path&, const Path& from_folder);
-// A path as a part of a text. If it has letters that GBK lacks, it is written as a file address.
+// A path as a part of a text. If the text can't hold it, it is written as a file address.
 Text path_in_text(const Path&);
 Path path_from_text(View text);
+// The same for data packages, and for links, by which earlier versions knew a folder: a path that GBK can't
+// hold is a file address, too.
+Text path_in_gbk(const Path&);
 
 // A line of a list that names a folder for the links below it: "-------->女装<--------"
 Text subfolder_line(View name);

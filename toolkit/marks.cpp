@@ -23,7 +23,7 @@ Text marks_digest(WatermarkSettings settings, PictureKind kind, const MarkWords&
   settings.picture = {.on = settings.picture_on(kind)};
   settings.picture_file = md5_of_file(settings.picture_file);  // another logo may have the old one's name
   const bool with_title = settings.text_middle == WatermarkSettings::Middle::title;
-  return md5(in_one_text(settings) + (with_title ? words.title : Text{}));
+  return md5_of_text(in_one_text(settings) + (with_title ? words.title : Text{}));
 }
 
 void apply_marks(Picture& picture, const WatermarkSettings& settings, PictureKind kind,

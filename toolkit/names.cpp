@@ -1,5 +1,8 @@
 #include "toolkit/names.h"
 
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
 #include <algorithm>
 #include <array>
 
@@ -101,14 +104,10 @@ constexpr Change title_changes[] = {
     {"\n"},
 };
 
-Text without_characters(View text, View unwanted) {
-  Text result;
-  while (!text.empty()) {
-    const View c = first_character(text);
-    if (c.size() == 2 || unwanted.find(c) == npos) result += c;
-    text.remove_prefix(c.size());
-  }
-  return result;
+// Spaces and marks that nobody sees would tell two equal names apart.
+bool is_unseen(UChar32 c) {
+  return c < 0 || u_isISOControl(c) || u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
+         (u_isUWhiteSpace(c) && c != U' ' && c != U'　');
 }
 
 // Names that mean a device on Windows, with any extension.
@@ -125,22 +124,18 @@ View without_outer_dots(View name) {
   return name.substr(first, name.find_last_not_of(". ") + 1 - first);
 }
 
-// File systems take names of 255 bytes, and a Chinese character has two bytes here but three there. The rest
-// is left for numbers that are put behind the name.
+// The rest is left for numbers that are put behind the name: 150 in GBK are up to 225 of the 255 bytes that
+// file systems take.
 Text short_enough(View name) {
   constexpr std::size_t most = 150, longest_extension = 5;
-  if (name.size() <= most) return Text(name);
-  const std::size_t dot = name.rfind('.');
-  const View extension = dot != npos && name.size() - dot <= longest_extension ? name.substr(dot) : View{};
-  return shorten(name, most - extension.size()).append(extension);
+  if (gbk_length(name) <= most) return Text(name);
+  const View ending = name.substr(std::min(name.rfind('.'), name.size()));
+  const View extension = gbk_length(ending) <= longest_extension ? ending : View{};
+  return shorten(name, most - gbk_length(extension)).append(extension);
 }
 
 Text valid_name(View name) {
-  // The conversion makes "?" of half a character. It could join the next byte, once a forbidden character
-  // between them is gone.
-  Text plain = strip_file_name_characters(utf8_to_gbk(gbk_to_utf8(name)));
-  std::erase_if(plain, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; });
-  const Text cut = short_enough(without_outer_dots(plain));
+  const Text cut = short_enough(without_outer_dots(strip_file_name_characters(name)));
   const Text result(without_outer_dots(cut));  // the shorter name may end with a blank
   return is_device(result) ? "_" + result : result;
 }
@@ -165,7 +160,16 @@ Text title_to_file_name(View title) {
 }
 
 Text strip_file_name_characters(View text) {
-  return without_characters(text, "/\\\t*?:<>|\"");
+  Text result;
+  const auto size = static_cast<std::int32_t>(text.size());
+  for (std::int32_t begin = 0, end = 0; begin < size; begin = end) {
+    UChar32 c = 0;
+    U8_NEXT(text.data(), end, size, c);
+    const View character =
+        text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+    if (!is_unseen(c) && View("/\\*?:<>|\"").find(character) == npos) result += character;
+  }
+  return result;
 }
 
 Text safe_name(View name, View fallback) {

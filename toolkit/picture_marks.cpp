@@ -99,8 +99,8 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
   const int em = qRound(size * 96 / 72);
   const QFont font = mark_font(settings, em);
   // The settings window counts on this width; a font that needs more must not run out of the picture.
-  const double width =
-      std::max(static_cast<double>(text.size()) * size / 1.5, QFontMetricsF(font).horizontalAdvance(line));
+  const double width = std::max(static_cast<double>(gbk_length(text)) * size / 1.5,
+                                QFontMetricsF(font).horizontalAdvance(line));
   const double x =
       place.from_right ? picture.width() - (place.x + width) : place.x / preview * picture.width();
   const double y =

@@ -11,8 +11,8 @@ Text text_to_pinyin(View text) {
   const std::unique_ptr<icu::Transliterator> to_latin(
       icu::Transliterator::createFromRules({}, rules, UTRANS_FORWARD, place, fault));
   if (!to_latin) return {};
-  const std::u16string units = gbk_to_utf16(text);
-  icu::UnicodeString letters(units.data(), static_cast<std::int32_t>(units.size()));
+  icu::UnicodeString letters = icu::UnicodeString::fromUTF8(text);
   to_latin->transliterate(letters);
-  return utf16_to_gbk({letters.getBuffer(), static_cast<std::size_t>(letters.length())});
+  Text latin;
+  return letters.toUTF8String(latin);
 }

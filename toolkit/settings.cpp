@@ -107,16 +107,15 @@ void each_option(O& o, Visit&& visit) {
   visit("数据包价格", o.price_operand), visit("下载速度", o.pause);
 }
 
-// The file is GBK: a folder that has other letters is kept as a file address.
+// A folder whose name no text can hold is kept as a file address.
 Text stored_path(const Path& path) {
   const Text text = to_text(path);
-  return gbk_to_utf8(text) == path.native() && !text.starts_with(file_scheme) ? text : file_address(path);
+  return text == path.native() && !text.starts_with(file_scheme) ? text : file_address(path);
 }
 
 Path path_from(View stored) {
-  const Bytes path = gbk_to_utf8(stored);
-  if (stored.starts_with(file_scheme)) return url_decode(View(path).substr(file_scheme.size()));
-  return with_home(path);
+  if (stored.starts_with(file_scheme)) return percent_decode(stored.substr(file_scheme.size()));
+  return with_home(stored);
 }
 
 // A sub-folder's name is never empty and never leaves the item's folder.
@@ -152,7 +151,7 @@ SettingsStore load_settings(const SettingsFile& file, const Path& exclude_words_
   each_setting(store, [&](View key, auto& value) { read_value(file, key, value); });
   keep_usable(store);
   store.batch.old_aliexpress_mode = file.read("速卖通", "下载模式", "a") == "a";
-  store.exclude_words = edited_file_to_text(read_file(exclude_words_file).value_or(Bytes{}));
+  store.exclude_words = text_from_edited_file(read_file(exclude_words_file).value_or(""));
   return store;
 }
 

@@ -1,5 +1,4 @@
-// Finds the pictures of a description. It goes byte by byte, because the signs that it looks for, such as "<"
-// and quotes, are never the second byte of a GBK character.
+// Finds the pictures of a description.
 #include <algorithm>
 #include <unordered_map>
 

@@ -10,92 +10,40 @@ namespace {
 constexpr std::size_t npos = View::npos;
 constexpr View wide_blank = "　";
 
-unsigned char byte(char c) {
-  return static_cast<unsigned char>(c);
-}
-bool is_lead(char c) {
-  return byte(c) >= 0x81 && byte(c) <= 0xFE;
-}
-bool is_trail(char c) {
-  return byte(c) >= 0x40 && byte(c) <= 0xFE && byte(c) != 0x7F;
-}
-
-// Bytes that can begin a character may stand in a row in front of the place `at`. Tells where this row
-// begins. A character begins at `known`, so nothing in front of it is looked at.
-std::size_t run_before(View text, std::size_t at, std::size_t known = 0) {
-  while (at > known && is_lead(text[at - 1])) --at;
-  return at;
-}
-
-// Whether a place is inside a character. It is when the row of first bytes in front of it, which begins at
-// `run`, has an odd length.
-bool splits_character(View text, std::size_t at, std::size_t run) {
-  return (at - run) % 2 == 1 && is_trail(text[at]);
-}
-
 char small(char c) {
   return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
 }
 
-// The second byte of a character is no letter, whatever it looks like.
 bool begins_in_any_case(View text, View what) {
-  if (text.size() < what.size()) return false;
-  for (std::size_t i = 0; i < what.size(); ++i) {
-    if (small(text[i]) != small(what[i])) return false;
-    if (is_lead(what[i]) && ++i < what.size() && text[i] != what[i]) return false;
-  }
-  return true;
-}
-
-std::size_t find_bytes(View text, View what, std::size_t from, Case letters) {
-  if (letters == Case::exact) return text.find(what, from);
-  const char first = small(what[0]);
-  for (std::size_t at = from; at + what.size() <= text.size(); ++at)
-    if (small(text[at]) == first && begins_in_any_case(text.substr(at), what)) return at;
-  return npos;
+  return text.size() >= what.size() && std::equal(what.begin(), what.end(), text.begin(),
+                                                  [](char a, char b) { return small(a) == small(b); });
 }
 
 View trimmed(View text) {
   while (text.starts_with(' ') || text.starts_with(wide_blank))
-    text.remove_prefix(first_character(text).size());
-  if (!text.ends_with(' ') && !text.ends_with(wide_blank)) return text;
-  std::size_t end = 0;  // behind the last character that is no blank
-  for (std::size_t at = 0; at < text.size();) {
-    const View c = first_character(text.substr(at));
-    at += c.size();
-    if (c != " " && c != wide_blank) end = at;
-  }
-  return text.substr(0, end);
+    text.remove_prefix(text.starts_with(' ') ? 1 : wide_blank.size());
+  while (text.ends_with(' ') || text.ends_with(wide_blank))
+    text.remove_suffix(text.ends_with(' ') ? 1 : wide_blank.size());
+  return text;
 }
 
 }  // namespace
 
 std::size_t Find::operator()(View text, View what, std::size_t from, Case letters) const {
   if (what.empty()) return from < text.size() ? from : npos;
-  std::size_t known = from;
-  std::size_t at = find_bytes(text, what, from, letters);
-  while (at != npos && splits_character(text, at, run_before(text, at, known))) {
-    known = at + 1;
-    at = find_bytes(text, what, known, letters);
-  }
-  return at;
-}
-
-View first_character(View text) {
-  return text.substr(0, text.size() > 1 && is_lead(text[0]) && is_trail(text[1]) ? 2 : 1);
+  if (letters == Case::exact) return text.find(what, from);
+  const char first = small(what[0]);  // most places differ in it already
+  for (std::size_t at = from; at + what.size() <= text.size(); ++at)
+    if (small(text[at]) == first && begins_in_any_case(text.substr(at), what)) return at;
+  return npos;
 }
 
 std::size_t find_last(View text, View what, std::size_t before, Case letters) {
   text = text.substr(0, before);
   if (what.empty()) return npos;
-  std::size_t run = npos;
-  for (std::size_t end = text.size(); end >= what.size(); --end) {
-    const std::size_t at = end - what.size();
-    const bool same =
-        letters == Case::any ? begins_in_any_case(text.substr(at), what) : text.substr(at).starts_with(what);
-    if (same && run > at) run = run_before(text, at);
-    if (same && !splits_character(text, at, run)) return at;
-  }
+  if (letters == Case::exact) return text.rfind(what);
+  for (std::size_t end = text.size(); end >= what.size(); --end)
+    if (begins_in_any_case(text.substr(end - what.size()), what)) return end - what.size();
   return npos;
 }
 
@@ -149,10 +97,11 @@ Text trim(View text) {
   return Text(trimmed(text));
 }
 
-Text shorten(View text, std::size_t most_bytes) {
-  if (text.size() <= most_bytes) return Text(text);
-  return Text(text.substr(
-      0, splits_character(text, most_bytes, run_before(text, most_bytes)) ? most_bytes - 1 : most_bytes));
+Text shorten(View text, std::size_t most) {
+  std::size_t end = 0;
+  for (std::size_t length = 0; end < text.size(); ++end)
+    if ((length += gbk_length(text.substr(end, 1))) > most) break;
+  return Text(text.substr(0, end));
 }
 
 Text text_between_markers(View text, View begin, View end) {

@@ -1,6 +1,5 @@
 #pragma once
-// Searches GBK texts and cuts them. Places are counted in bytes from 0, and npos means "not found". A search
-// goes over whole characters, so nothing is found inside one.
+// Searches texts and cuts them. Places are counted in bytes from 0, and npos means "not found".
 #include <vector>
 
 #include "platform/text_codec.h"
@@ -8,11 +7,10 @@
 enum class Case { exact, any };  // any: "A" equals "a"; other letters than ASCII stay exact
 
 // Find is an object, because a function that is called with three arguments could mean std::find.
-struct Find {  // `from` is the start of a character
+struct Find {
   std::size_t operator()(View text, View what, std::size_t from = 0, Case = Case::exact) const;
 };
 inline constexpr Find find{};
-View first_character(View text);  // it has one or two bytes
 std::size_t find_last(View text, View what, std::size_t before = View::npos, Case = Case::exact);
 bool contains(View text, View what, Case = Case::exact);
 bool begins_with(View text, View what);  // letters in any case
@@ -21,7 +19,7 @@ Text replace(View text, View from, View to, Case = Case::exact);
 std::vector<Text> split(View text, View separator);  // a separator at the end begins no piece
 std::vector<Text> lines(View text);                  // CR LF, LF or CR ends a line
 Text trim(View text);                                // also blanks of full width
-Text shorten(View text, std::size_t most_bytes);     // never half a character
+Text shorten(View text, std::size_t most);           // to this gbk_length
 
 Text text_between_markers(View text, View begin, View end);  // markers in any case; "": one is missing
 // What stands between the last `end` and the last `begin` in front of it; "": one is missing.

@@ -9,7 +9,8 @@
 
 namespace {
 
-// An item is known by its link, which is the first one in its row.
+// An item is known by its link, which is the first one in its row. Tables are searched as they lie on the
+// disk, so that what users have written there stays as it is.
 Text item_of(View row, char separator) {
   const Text fields = Text(row) + separator;
   for (View rest = fields; !rest.empty();) {
@@ -35,7 +36,7 @@ void each_row(View rows, char separator, const std::function<void(View row, cons
   }
 }
 
-bool begins_with_head(const Path& file, View head) {
+bool begins_with_head(const Path& file, const Bytes& head) {
   Bytes begin(head.size(), '\0');
   std::ifstream(file, std::ios::binary).read(begin.data(), std::ssize(begin));
   return begin == head;
@@ -50,7 +51,8 @@ bool is_new(const Path& file) {
 
 Path own_table(const Path& wanted, View head) {
   int number = 1;
-  while (!is_new(numbered(wanted, number)) && !begins_with_head(numbered(wanted, number), head)) ++number;
+  while (!is_new(numbered(wanted, number)) && !begins_with_head(numbered(wanted, number), file_bytes(head)))
+    ++number;
   return numbered(wanted, number);
 }
 
@@ -60,7 +62,7 @@ BatchTables::~BatchTables() {
     const Table& table = entry.second;  // clang captures no binding
     const Bytes bytes = table.earlier.empty() ? "" : read_file(file).value_or("");
     if (!bytes.starts_with(table.earlier)) continue;  // the user has changed it meanwhile
-    Text others;
+    Bytes others;
     each_row(table.earlier, table.separator, [&](View row, const Text& item) {
       if (!table.items.contains(item)) others += row;
     });
@@ -77,14 +79,14 @@ BatchTables::Table& BatchTables::table(const Path& file, View head) {
 }
 
 void BatchTables::drop_rows(const Path& wanted, View head, View link) {
-  table(own_table(wanted, head), head).items.insert(item_name(link));
+  table(own_table(wanted, head), head).items.insert(file_bytes(item_name(link)));
 }
 
 bool BatchTables::add_rows(const Path& wanted, View head, View rows) {
   const Path file = own_table(wanted, head);
   Table& table = this->table(file, head);
-  const Text text = Text(rows) + "\r\n";
-  if (!append_file(file, (is_new(file) ? Text(head) + "\r\n" : Text()) + text)) return false;
-  each_row(text, table.separator, [&](View, const Text& item) { table.items.insert(item); });
+  const Bytes bytes = file_bytes(rows) + "\r\n";
+  if (!append_file(file, (is_new(file) ? file_bytes(head) + "\r\n" : "") + bytes)) return false;
+  each_row(bytes, table.separator, [&](View, const Text& item) { table.items.insert(item); });
   return true;
 }

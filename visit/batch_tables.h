@@ -24,8 +24,8 @@ class BatchTables {
  private:
   struct Table {
     char separator = '\t';
-    Bytes earlier{};                   // what other batches wrote
-    std::unordered_set<Text> items{};  // that this one has
+    Bytes earlier{};                    // what other batches wrote
+    std::unordered_set<Bytes> items{};  // that this one has
   };
   Table& table(const Path& file, View head);
   std::map<Path, Table> tables_;

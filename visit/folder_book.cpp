@@ -65,7 +65,8 @@ Path numbered(const Path& place, int number) {
   return place.parent_path() / name;
 }
 
-// Each line: link, tab, path. The version before noted an item's name in place of its link.
+// Each line: link, tab, path, which alone is UTF-8. The version before noted an item's name in place of its
+// link.
 FolderBook::Owners& FolderBook::owners() {
   if (owners_) return *owners_;
   owners_.emplace();
@@ -82,7 +83,7 @@ FolderBook::Owners& FolderBook::owners() {
       --forgotten;
       remove_file(notes_of(path));
     } else {
-      (*owners_)[path] = item_name(line.substr(0, tab));
+      (*owners_)[path] = item_name(text_from_file(line.substr(0, tab)));
     }
   }
   for (const auto& entry : *owners_) by_link_.emplace(std::hash<Text>()(entry.second), &entry);
@@ -121,7 +122,7 @@ std::vector<Path> FolderBook::notes_since(fs::file_time_type time) const {
 }
 
 void FolderBook::write_down(const Bytes& path, View link) {
-  writable_ = append_file(file_, http_form(link) + "\t" + path + "\n");
+  writable_ = append_file(file_, file_bytes(http_form(link)) + "\t" + path + "\n");
   if (!writable_) return;
   const Text owner = item_name(link);
   const auto entry = owners().insert_or_assign(path, owner).first;

@@ -71,7 +71,7 @@ void OwnFiles::open(const Path& notes, const Path& folder) {
   by_place_.clear();
   by_address_.clear();
   given_.clear();
-  for (const Text& line : lines(read_file(notes).value_or(""))) {
+  for (const Text& line : lines(read_text(notes))) {
     const std::vector<Text> parts = split(line, "\t");
     if (parts.size() == 3) {
       const auto moved = by_place_.find({folder / to_path(parts[0]), parts[1]});
@@ -233,7 +233,7 @@ bool OwnFiles::still_hold(View text) const {
   return std::ranges::none_of(by_place_, [&](const auto& entry) {
     const auto& [place, file] = entry;
     const bool has_left = !place.first.empty() && (!file || !file_exists(place.first));
-    return has_left && contains_any(text, {path_in_text(place.first), file_address(place.first)});
+    return has_left && contains_any(text, {to_text(place.first), file_address(place.first)});
   });
 }
 

@@ -177,8 +177,11 @@ class AlbumRun : public Visit {
   Text dated_name_;
   BatchTables tables_;
   int rows_, album_number_ = 0, albums_ = 0;
+  struct ByReading {  // GBK has the usual characters in the order of their readings.
+    bool operator()(const Text& a, const Text& b) const { return gbk_bytes(a) < gbk_bytes(b); }
+  };
   // The names of unfinished albums, by what is wrong with them.
-  std::map<Text, std::vector<Text>> unfinished_;
+  std::map<Text, std::vector<Text>, ByReading> unfinished_;
   bool found_any_ = false;
   std::atomic<int> left_undone_ = 0;  // Pictures that got no watermark: they are too large, or damaged.
   Text remark_;

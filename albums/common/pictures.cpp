@@ -181,7 +181,7 @@ void AlbumRun::write_text(const Album& album, View name, View text) {
   // Another category may name another address of the same album.
   OwnFile* earlier = own_.at(place);
   if (earlier && link_of({.url = before(earlier->url, mark)}) != link_of(album)) earlier = nullptr;
-  own_.save(place, {.url = album.url + mark}, {.bytes = text}, earlier);
+  own_.save(place, {.url = album.url + mark}, {.bytes = file_bytes(text)}, earlier);
 }
 
 Path AlbumRun::file_of(View address) const {

@@ -167,7 +167,7 @@ void AlbumWindow::write_table(const Path& file) {
   for (int row = 0; row < list_->topLevelItemCount(); ++row)
     if (const QTreeWidgetItem* item = list_->topLevelItem(row); item->isSelected())
       table += "\r\n" + line(item), ++count;
-  if (!write_file(file, table)) return message("导出失败，请检查文件是否正在使用！");
+  if (!write_text(file, table)) return message("导出失败，请检查文件是否正在使用！");
   message("所选择的" + std::to_string(count) + "个记录已经导出表格了！\r\n\r\n请用EXCEL打开即可。");
   program_.desktop.open_file(file);
 }

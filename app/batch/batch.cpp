@@ -37,12 +37,8 @@ Text lacking(const std::vector<Text>& files) {
 
 // A plainer name, for a file system that refuses the name as it is.
 Text plainest_name(View name) {
-  Text plain;
-  while (!name.empty()) {
-    const View c = first_character(name);
-    if (c.size() == 2 || (c[0] >= '0' && c[0] <= 'z')) plain += c;
-    name.remove_prefix(c.size());
-  }
+  Text plain(name);
+  std::erase_if(plain, [](unsigned char c) { return c < '0' || (c > 'z' && c < 0x80); });
   return title_to_file_name(plain);
 }
 

@@ -8,7 +8,7 @@ History::History(Path file) : file_(std::move(file)) {}
 
 std::unordered_set<Text> History::items() const {
   std::unordered_set<Text> known;
-  for (const Text& line : lines(read_file(file_).value_or(""))) {
+  for (const Text& line : lines(read_text(file_))) {
     // The link stands behind the date and the time.
     const std::size_t link = line.find(' ', line.find(' ') + 1);
     if (link != Text::npos) known.insert(item_name(View(line).substr(link + 1)));
@@ -17,5 +17,5 @@ std::unordered_set<Text> History::items() const {
 }
 
 bool History::add(View link) {
-  return append_file(file_, datetime_to_text() + " " + http_form(link) + "\r\n");
+  return append_text(file_, datetime_to_text() + " " + http_form(link) + "\r\n");
 }

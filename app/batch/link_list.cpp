@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "platform/gui/text.h"
 #include "sites/routes.h"
 #include "toolkit/digest.h"
 #include "toolkit/encoding.h"
@@ -85,13 +86,10 @@ View address_at(View text) {
 bool is_whole_link(View line) {
   const bool link = without_scheme(line).size() < line.size();
   if (!link || behind_link.find(line.back()) != View::npos) return false;
-  for (View rest = line; !rest.empty();) {
-    const View letter = first_character(rest);
-    const bool punctuation = letter.size() == 2 && (letter[0] == '\xA1' || letter[0] == '\xA3');
-    if (punctuation || View(" \"'<>`").find(letter) != View::npos) return false;
-    rest.remove_prefix(letter.size());
-  }
-  return true;
+  return std::ranges::none_of(to_qstring(line), [](QChar c) {
+    const bool chinese_sign = c.unicode() >= 0x80 && (c.isPunct() || c.isSymbol());
+    return chinese_sign || c.isSpace() || QStringView(u"\"'<>`").contains(c);
+  });
 }
 
 // Whether the line is an address as browsers show it: "item.taobao.com/item.htm?id=5".
@@ -220,7 +218,7 @@ Text list_with_files(View list, std::vector<Path> files) {
     result = std::exchange(is_first, false) ? more : list_with(result, more);
   }
   for (const Path& file : packages)
-    if (file.native().ends_with(".csv")) result += missing_links(result, {path_in_text(file)});
+    if (file.native().ends_with(".csv")) result += missing_links(result, {path_in_gbk(file)});
   return result;
 }
 
@@ -234,8 +232,8 @@ Text SavedList::load() {
   readable_ = saved || (!std::filesystem::exists(file_, error) && !error);
   if (!saved) return {};
   stamp_ = sha256(*saved);
-  const std::vector<Text> finished = lines(read_file(finished_file_).value_or(""));
-  const Text list = replace(*saved, old_hint, "");
+  const std::vector<Text> finished = lines(read_text(finished_file_));
+  const Text list = replace(text_from_file(*saved), old_hint, "");
   if (finished.empty() || finished[0] != stamp_) {
     remove_file(finished_file_);
     return list;
@@ -248,7 +246,7 @@ Text SavedList::load() {
 }
 
 bool SavedList::save(View list) {
-  const Text bytes = with_line_ends(list);
+  const Bytes bytes = file_bytes(with_line_ends(list));
   const bool saved = readable_ && (write_file(file_, bytes) || read_file(file_) == bytes);
   if (!saved) return false;
   stamp_ = sha256(bytes);
@@ -259,5 +257,5 @@ bool SavedList::save(View list) {
 bool SavedList::remove(View line) {
   std::error_code error;
   const bool begun = std::filesystem::exists(finished_file_, error);
-  return readable_ && append_file(finished_file_, (begun ? "" : stamp_ + "\n") + Text(line) + "\n");
+  return readable_ && append_text(finished_file_, (begun ? "" : stamp_ + "\n") + Text(line) + "\n");
 }

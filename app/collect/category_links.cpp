@@ -81,10 +81,10 @@ std::vector<CategoryLinks::Row> CategoryLinks::rows(bool ticked_only) const {
 }
 
 void CategoryLinks::restore_category_list() {
-  form_->编辑框1->setText(to_qstring(read_file(program_.data_folder / address_file).value_or("")));
+  form_->编辑框1->setText(to_qstring(read_text(program_.data_folder / address_file)));
   form_->选择框2->setVisible(form_->编辑框1->text().contains(QStringLiteral(".jd.")));
   std::vector<Category> rows;
-  for (const Text& row : split(read_file(program_.data_folder / list_file).value_or(""), row_end))
+  for (const Text& row : split(read_text(program_.data_folder / list_file), row_end))
     if (contains(row, field_end)) rows.push_back({before(row, field_end), piece(row, field_end, "")});
   show_rows(rows);
   category_shop_name_ = program_.preferences.file.read(section, shop_name);
@@ -93,8 +93,8 @@ void CategoryLinks::restore_category_list() {
 void CategoryLinks::save_category_list() const {
   Text list;
   for (const Category& row : rows(false)) list += row.address + Text(field_end) + row.title + Text(row_end);
-  write_file(program_.data_folder / address_file, from_qstring(form_->编辑框1->text()));
-  write_file(program_.data_folder / list_file, list);
+  write_text(program_.data_folder / address_file, from_qstring(form_->编辑框1->text()));
+  write_text(program_.data_folder / list_file, list);
   program_.preferences.file.write(section, shop_name, category_shop_name_);
   program_.preferences.save();
 }
@@ -154,7 +154,7 @@ void CategoryLinks::export_categories_clicked() {
   dialog->setDefaultSuffix(QStringLiteral("txt"));
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this, [this, list](const QString& file) {
-    if (!write_file(path_from_qstring(file), list))
+    if (!write_text(path_from_qstring(file), list))
       return refuse(QStringLiteral("保存失败，请检查磁盘空间和文件夹权限！"));
     tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
   });

@@ -48,7 +48,7 @@ void LinkCheck::restore() {
   (is_first("模式") ? form_->单选框1 : form_->单选框2)->setChecked(true);
   form_->选择框1->setChecked(is_first("有效模式"));
   form_->选择框2->setChecked(is_first("无效模式"));
-  const Text words = read_file(program_.data_folder / word_file).value_or("");
+  const Text words = read_text(program_.data_folder / word_file);
   if (!words.empty()) form_->编辑框4->setPlainText(to_qstring(words));
 }
 
@@ -64,7 +64,7 @@ void LinkCheck::start_url_check_clicked() {
   form_->编辑框1->set_list(list);
   form_->编辑框4->setPlainText(to_qstring(words));
   if (list.empty()) return;
-  write_file(program_.data_folder / word_file, words);
+  write_text(program_.data_folder / word_file, words);
   store("模式", form_->单选框1->isChecked());
   const LinkRules rules{lines(words), form_->单选框1->isChecked()};
   const auto checked = std::make_shared<CheckedLinks>();

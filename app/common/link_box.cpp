@@ -10,16 +10,6 @@
 #include "toolkit/links.h"
 
 namespace {
-QString address_without_rare_letters(const QString& line) {
-  QString plain;
-  for (const char32_t letter : line.toUcs4()) {
-    const QString one = QString::fromUcs4(&letter, 1);
-    const bool rare = letter != U'?' && from_qstring(one) == "?";
-    plain += rare ? QString::fromLatin1(QUrl::toPercentEncoding(one)) : one;
-  }
-  return plain;
-}
-
 QList<QUrl> local_files(const QMimeData* data) {
   QList<QUrl> files = data->urls();
   files.removeIf([](const QUrl& url) { return !url.isLocalFile(); });
@@ -29,10 +19,10 @@ QList<QUrl> local_files(const QMimeData* data) {
 
 Text list_from_qstring(const QString& list) {
   const Text text = from_qstring(list);
-  if (to_qstring(text) == list) return text;
+  if (fits_gbk(text)) return text;
   QStringList lines = list.split(u'\n');
   for (QString& line : lines)
-    if (line.contains(QStringLiteral("://"))) line = address_without_rare_letters(line);
+    if (line.contains(QStringLiteral("://"))) line = to_qstring(gbk_address(from_qstring(line)));
   return from_qstring(lines.join(u'\n'));
 }
 

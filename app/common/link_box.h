@@ -42,5 +42,6 @@ class LinkBox : public QPlainTextEdit {
   int latest_ = 0;
 };
 
-// The list as the batch reads it. Letters in a link that GBK lacks are written as a browser sends them.
+// The list as the batch reads it. Links are gbk_address: by it earlier versions knew them, and a link in a
+// copied text doesn't end at a foreign letter.
 Text list_from_qstring(const QString& list);

@@ -20,7 +20,8 @@ void Preferences::write_down() {
 void Preferences::take_edits() {
   write_down();
   const bool new_lines = file.take_edits();
-  const Bytes words = read_file(exclude_words_file).value_or(saved_words_);
+  const std::optional<Bytes> word_file = read_file(exclude_words_file);
+  const Text words = word_file ? text_from_edited_file(*word_file) : saved_words_;
   if (!new_lines && words == saved_words_) return;
   const Text own_words = store.exclude_words;
   options = load_options(file);
@@ -36,7 +37,7 @@ void Preferences::take_edits() {
 bool Preferences::save() {
   take_edits();
   write_down();
-  if (store.exclude_words != saved_words_ && write_file(exclude_words_file, store.exclude_words))
+  if (store.exclude_words != saved_words_ && write_text(exclude_words_file, store.exclude_words))
     saved_words_ = store.exclude_words;
   return file.save() && store.exclude_words == saved_words_;
 }

@@ -25,5 +25,5 @@ struct Preferences {
 
  private:
   void write_down();
-  Bytes saved_words_;
+  Text saved_words_;
 };

@@ -33,7 +33,7 @@ Bytes from_base64(View text, std::size_t size) {
 
 // Where an entry of the package belongs. Its name may come from Windows, and may try to leave the folder.
 std::optional<Path> place_of(Bytes name, const Path& folder) {
-  if (!is_utf8(name)) name = gbk_to_utf8(name);
+  if (!is_utf8(name)) name = text_from_file(name);
   std::replace(name.begin(), name.end(), '\\', '/');
   const Path entry(name);
   const bool leaves = entry.is_absolute() || std::find(entry.begin(), entry.end(), "..") != entry.end();

@@ -25,14 +25,13 @@ Bytes quoted(const Path& program) {
 }  // namespace
 
 Bytes launcher(View name, View comment, const Path& program, const Path& icon) {
-  return "[Desktop Entry]\nType=Application\nName=" + gbk_to_utf8(name) +
-         "\nComment=" + gbk_to_utf8(comment) + "\nExec=" + quoted(program) + "\nIcon=" + icon.string() +
-         "\nTerminal=false\n";
+  return "[Desktop Entry]\nType=Application\nName=" + Text(name) + "\nComment=" + Text(comment) +
+         "\nExec=" + quoted(program) + "\nIcon=" + icon.string() + "\nTerminal=false\n";
 }
 
 bool make_desktop_shortcut(View name, View comment, const Path& icon) {
   const Path folder = path_from_qstring(QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
-  const Path file = folder / (gbk_to_utf8(name) + ".desktop");
+  const Path file = folder / (Text(name) + ".desktop");
   const Path program = path_from_qstring(QCoreApplication::applicationFilePath());
   if (!write_file(file, launcher(name, comment, program, icon))) return false;
   std::error_code failed;  // desktops start only launchers that are marked as programs

@@ -6,14 +6,13 @@
 #include "platform/files.h"
 
 inline QString to_qstring(View text) {
-  return QString::fromStdU16String(gbk_to_utf16(text));
+  return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
 }
 inline Text from_qstring(const QString& text) {
-  return utf16_to_gbk(
-      {reinterpret_cast<const char16_t*>(text.utf16()), static_cast<std::size_t>(text.size())});
+  return clean_text(text.toStdString());
 }
 
-// Paths go past the program's texts, which would lose letters that GBK lacks.
+// Paths go past the program's texts, because clean_text changes some characters.
 inline QString path_to_qstring(const Path& path) {
   return QFile::decodeName(path.c_str());
 }

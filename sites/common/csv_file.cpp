@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::size_t npos = View::npos;
 constexpr std::size_t header_lines = 3, names_line = 1;
-constexpr View utf8_mark = "\xEF\xBB\xBF";
+constexpr View utf8 = "UTF-8", utf8_mark = "\xEF\xBB\xBF";
 
 std::size_t line_end_length(View text) {
   if (text.starts_with("\r\n")) return 2;
@@ -41,23 +41,6 @@ Bytes take_line_end(View& text) {
   const Bytes end(text.substr(0, line_end_length(text)));
   text.remove_prefix(end.size());
   return end;
-}
-
-Bytes from_utf16(View bytes) {
-  std::u16string units(bytes.size() / 2, u'\0');
-  for (std::size_t i = 0; i < units.size(); ++i)
-    units[i] = static_cast<char16_t>(static_cast<unsigned char>(bytes[2 * i]) |
-                                     static_cast<unsigned char>(bytes[2 * i + 1]) << 8);
-  return utf16_to_utf8(units);
-}
-
-Bytes to_utf16(View utf8) {
-  Bytes bytes;
-  for (const char16_t unit : utf8_to_utf16(utf8)) {
-    bytes += static_cast<char>(unit & 0xFF);
-    bytes += static_cast<char>(unit >> 8);
-  }
-  return bytes;
 }
 
 char separator_of(View text) {
@@ -123,22 +106,17 @@ bool CsvFile::is_item(std::size_t record) const {
 Bytes CsvFile::bytes() const {
   Bytes text(byte_order_mark ? utf8_mark : View{});
   for (const CsvRecord& record : records) append_record(text, record, separator);
-  if (encoding == Encoding::utf16) return to_utf16(text);
-  return encoding == Encoding::gbk ? utf8_to_gb18030(text) : text;
+  return charset == utf8 ? text : converted(text, utf8, charset).value();
 }
 
 CsvFile read_csv_file(View bytes) {
   CsvFile file;
-  Bytes text;
   if (bytes.starts_with("\xFF\xFE") || bytes.find('\0') != npos) {
-    file.encoding = CsvFile::Encoding::utf16;
-    text = from_utf16(bytes);
+    file.charset = "UTF-16LE";
   } else if (bytes.starts_with(utf8_mark) || is_utf8(bytes)) {
-    file.encoding = CsvFile::Encoding::utf8;
-    text = bytes;
-  } else {
-    text = gb18030_to_utf8(bytes);
+    file.charset = utf8;
   }
+  const Bytes text = file.charset == utf8 ? Bytes(bytes) : converted(bytes, file.charset, utf8).value();
 
   View rest = text;
   file.byte_order_mark = rest.starts_with(utf8_mark);

@@ -34,10 +34,10 @@ class CsvReader {
 };
 void append_record(Bytes& text, const CsvRecord&, char separator);
 
-// The texts inside are UTF-8 whatever the file has, so that no character is lost.
+// The values inside are UTF-8, whatever charset the file has. Unlike other texts that come in they keep every
+// character.
 struct CsvFile {
-  enum class Encoding { gbk, utf8, utf16 };
-  Encoding encoding = Encoding::gbk;
+  View charset = "GB18030";
   bool byte_order_mark = false;
   char separator = ',';
   std::vector<CsvRecord> records{};

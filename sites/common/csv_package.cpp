@@ -71,13 +71,13 @@ Text apply_price_arithmetic(double price, View operation, double operand) {
 }
 
 Text package_picture_name(View url) {
-  Text name = md5(url.substr(url.rfind('/') + 1));
+  Text name = md5_of_text(url.substr(url.rfind('/') + 1));
   for (char& c : name) c = static_cast<char>(std::toupper(c));
   return name;
 }
 
-Text package_of(const PackageRow& row) {
-  return Text(package_header).append(line_end).append(row.line());
+Bytes package_of(const PackageRow& row) {
+  return gbk_bytes(Text(package_header).append(line_end).append(row.line()).append(line_end));
 }
 
 std::vector<View> other_rows(View file, View item_id) {
@@ -95,7 +95,7 @@ std::vector<View> other_rows(View file, View item_id) {
 }
 
 bool has_row(View file, View item_id) {
-  std::size_t size = package_header.size() + line_end.size();
+  std::size_t size = gbk_length(package_header) + line_end.size();
   for (const View rows : other_rows(file, item_id)) size += rows.size();
   return size < file.size();
 }

@@ -50,7 +50,7 @@ Text apply_price_arithmetic(double price, View operation, double operand);
 // A picture's name in a package, where it ends in ".tbi".
 Text package_picture_name(View url);
 
-Text package_of(const PackageRow&);  // a file with a single row
+Bytes package_of(const PackageRow&);  // a file with a single row, in GBK, as listing tools read it
 // The rows that a file has besides the one of this item, for a newer one to go in front of them.
 std::vector<View> other_rows(View file, View item_id);
 bool has_row(View file, View item_id);

@@ -131,7 +131,8 @@ Path Work::place(const Path& folder, View name) const {
 
 Path Item::write(const Path& folder, View name, View text) {
   const Path wanted = work().place(folder, name);
+  const Bytes bytes = file_bytes(text);
   return work()
-      .files.save(wanted, {.url = to_text(wanted.filename()), .came = md5(text)}, {.bytes = text})
+      .files.save(wanted, {.url = to_text(wanted.filename()), .came = md5(bytes)}, {.bytes = bytes})
       .file;
 }

@@ -39,7 +39,7 @@ struct SavedPicture {
 
 class Item : public Visit {
  public:
-  Text page;  // GBK text; the engine never changes it
+  Text page;  // the engine never changes it
   // The shop cuts these texts out of the page as they stand there. After read_page the engine makes `title`
   // one that files may have, and keeps what was cut as `record_title`, unless the shop has set that.
   Text title, record_title, id, article_number, item_code, shop_name, price;

@@ -22,7 +22,7 @@ Text mobile_description(Item& item) {
     entries += picture.name;
     if (!picture.file.empty())
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
-                 path_in_text(picture.file) + "</img>";
+                 path_in_gbk(picture.file) + "</img>";
   }
   entries += item.mobile_end;
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
@@ -75,7 +75,8 @@ bool begin_package(Item& item) {
 Path open_package(Work& work, const Path& wanted) {
   for (int number = 1;; ++number) {
     const Path package = numbered(wanted, number), notes = work.run.folders.notes(package / "");
-    move_file(work.run.folders.notes(package / http_form(work.link)), notes);  // as the version before had it
+    // As the version before had it.
+    move_file(work.run.folders.notes(package / file_bytes(http_form(work.link))), notes);
     work.package.open(notes, package.parent_path());
     if (!file_exists(package) || work.package.at(package)) return package;
   }
@@ -149,11 +150,10 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
 
 void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   const Bytes file = read_file(package).value_or("");
-  const Text newest = package_of(row) + "\r\n";
-  const Text& id = row["outer_id"].text;
+  const Bytes id = gbk_bytes(row["outer_id"].text);
   Work& work = work_of(item);
-  if (work.left_as_it_was && has_row(file, id) && work.files.still_hold(file)) return;
-  Bytes rows = newest;
+  if (work.left_as_it_was && has_row(file, id) && work.files.still_hold(text_from_file(file))) return;
+  Bytes rows = package_of(row);
   if (!item.settings().options.independent_package)
     for (const View other : other_rows(file, id)) rows += other;
   work.package.save(package, {.url = to_text(package.filename())}, {.bytes = rows});

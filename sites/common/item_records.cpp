@@ -57,8 +57,8 @@ void write_records(Work& work) {
   work.take_settings();
   constexpr View name = "下图记录.txt";
   if (work.left_as_it_was)
-    if (const auto earlier = read_file(work.folder() / to_path(name));
-        earlier && work.files.still_hold(*earlier))
+    if (const Path earlier = work.folder() / to_path(name);
+        file_exists(earlier) && work.files.still_hold(read_text(earlier)))
       return;
   if (const Text record = item_record(work); !record.empty()) work.write(work.folder(), name, record);
 

@@ -17,7 +17,7 @@ Text filled_in(View pattern, const NameValues& values, const Text& id) {
                                                     {"行号", values.position}}};
   Text name;
   while (!pattern.empty()) {
-    View taken = first_character(pattern);
+    View taken = pattern.substr(0, 1);
     View written = taken == "/" ? "-" : taken;
     for (const auto& [word, value] : words) {
       if (pattern.starts_with(word)) taken = word, written = value;

@@ -73,14 +73,16 @@ class ReviewStep {
 
   // When pages are missing, the text of an earlier run stays where it says more.
   void write(const Text& name, const Text& text) {
+    const Bytes bytes = file_bytes(text);
     OwnFile* earlier = work_.files.find({}, name);
     std::error_code missing;
-    if (!all_came_ && earlier && std::filesystem::file_size(earlier->file, missing) >= text.size()) return;
-    work_.files.save(work_.place(folder_, name), {.url = name}, {.bytes = text}, earlier);
+    if (!all_came_ && earlier && std::filesystem::file_size(earlier->file, missing) >= bytes.size()) return;
+    work_.files.save(work_.place(folder_, name), {.url = name}, {.bytes = bytes}, earlier);
   }
 
   bool is_wanted(const Review& review) const {
-    const bool long_enough = !wishes_.过滤评论长度 || std::ssize(review.content) >= wishes_.评论长度;
+    const bool long_enough =
+        !wishes_.过滤评论长度 || static_cast<int>(gbk_length(review.content)) >= wishes_.评论长度;
     return !review.content.empty() && long_enough &&
            !contains_excluded_word(review.content, work_.settings().store.exclude_words);
   }

@@ -174,7 +174,7 @@ Text told_in(View page) {
   if (const Text html =
           piece(page, "productDescriptionWrapper%22%3E", "%3Cdiv%20class%3D%22emptyClear%22%3E");
       !html.empty())
-    return page_bytes_to_text(url_decode(html));
+    return url_decode(html);
   return {};
 }
 

@@ -10,7 +10,7 @@ constexpr char shared_pictures[] = "url_list";
 
 void read_link(Item& item) {
   item.id = id_in_link(item.link, "?id=", "&id=");
-  item.page = page_bytes_to_text(url_decode(piece(item.link, "goods_detail=", "&")));
+  item.page = url_decode(piece(item.link, "goods_detail=", "&"));
 }
 
 Request item_request(Item& item) {

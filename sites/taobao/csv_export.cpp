@@ -198,7 +198,7 @@ Text seller_nick(const Item& item) {
   for (const View key : {"storeName", "sellerLoginId"})  // for AliExpress and newer pages of 1688
     if (nick.empty()) nick = json_value(item.page, key);
   nick = trim(replace(nick, "&nbsp;", ""));
-  return decode_entities(contains(nick, "%") ? page_bytes_to_text(url_decode(nick)) : nick);
+  return decode_entities(contains(nick, "%") ? url_decode(nick) : nick);
 }
 
 Text selling_point(View page) {

@@ -134,10 +134,10 @@ PropertyLookup property_service(Item& item, const Text& category) {
     for (const Text& word : split(words, "&nbsp;")) {
       if (name.empty() || !answers) break;
       const Text id = std::to_string(current_time_millis() / 1000);
-      const Answer answer = item.send(
-          {.url = replace(address, "*", std::to_string(random_between(1, 5))) + "?id=" + id +
-                  "&name1=" + url_encode(gbk_to_utf8(name)) + "&name2=" + url_encode(gbk_to_utf8(word)) +
-                  "&code=" + md5(front + id + middle + category + end) + "&cid=" + category});
+      const Answer answer =
+          item.send({.url = replace(address, "*", std::to_string(random_between(1, 5))) + "?id=" + id +
+                            "&name1=" + url_encode(name) + "&name2=" + url_encode(word) +
+                            "&code=" + md5(front + id + middle + category + end) + "&cid=" + category});
       answers = answer.ok();  // a service that doesn't answer is asked only once
       ids = answer.body + ids;
     }

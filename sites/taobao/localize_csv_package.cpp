@@ -1,5 +1,4 @@
-// Makes a data package local: each of its items gets a folder of pictures, and a new package shows them. The
-// texts of a package are UTF-8 here, whatever encoding its file has.
+// Makes a data package local: each of its items gets a folder of pictures, and a new package shows them.
 #include <algorithm>
 
 #include "sites/common/csv_package.h"
@@ -83,7 +82,7 @@ struct Row {
 };
 
 Bytes path_in_column(const Path& file) {
-  return gbk_to_utf8(path_in_text(file));
+  return path_in_gbk(file);
 }
 
 Bytes path_of_picture(const Wanted& picture) {
@@ -91,7 +90,7 @@ Bytes path_of_picture(const Wanted& picture) {
 }
 
 Path path_told(View column) {
-  return column.starts_with("file:") ? path_from_text(utf8_to_gbk(column)) : Path(column);
+  return column.starts_with("file:") ? path_from_text(column) : Path(column);
 }
 
 Bytes changed(View text, const std::vector<Change>& changes, const std::vector<Wanted>& pictures) {
@@ -178,7 +177,8 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
 void write_page(Row& row, Kind kind, View name, View html) {
   if (!row.work.settings().store.records.local_page || html.empty()) return;
   const Text file = Text(name) + std::to_string(row.number) + ".html";
-  row.files.save(row.folder_of(kind) / to_path(file), {.url = Text(name)}, {.bytes = saved_page(html)});
+  row.files.save(row.folder_of(kind) / to_path(file), {.url = Text(name)},
+                 {.bytes = file_bytes(saved_page(html))});
 }
 
 void localize_description(Row& row) {
@@ -199,12 +199,12 @@ void localize_description(Row& row) {
     changes.push_back({{shown.begin, shown.end},
                        picture->second,
                        [front = shown.front, back = shown.back](const Wanted& saved) {
-                         return front + gbk_to_utf8(file_address(saved.file())) + back;
+                         return front + file_address(saved.file()) + back;
                        }});
   }
   save_pictures(row, pictures);
   html = changed(html, changes, pictures);
-  write_page(row, Kind::description, "详情", utf8_to_gbk(html));
+  write_page(row, Kind::description, "详情", clean_text(html));
 }
 
 // A picture in the description for phones: <img>address</img>, where the first tag may also tell the size.
@@ -231,11 +231,11 @@ Bytes mobile_page(View column) {
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const Path file = path_told(source.in(column));
     html += column.substr(done, whole.begin - done);
-    html += "<img src=\"" + (file.is_absolute() ? gbk_to_utf8(file_address(file)) : file.native()) + "\">";
+    html += "<img src=\"" + (file.is_absolute() ? file_address(file) : file.native()) + "\">";
     done = whole.end;
   }
   html += column.substr(done);
-  return rewritten(utf8_to_gbk(html), {{"<wapDesc>"}, {"</wapDesc>"}, {"txt>", "p>"}});
+  return rewritten(clean_text(html), {{"<wapDesc>"}, {"</wapDesc>"}, {"txt>", "p>"}});
 }
 
 void localize_mobile_description(Row& row) {
@@ -244,7 +244,7 @@ void localize_mobile_description(Row& row) {
   std::vector<Change> changes;
   for (const auto& [whole, source] : mobile_pictures(column)) {
     const View told = source.in(column);
-    Text name = utf8_to_gbk(told.substr(told.find_last_of("/\\") + 1));
+    Text name = clean_text(told.substr(told.find_last_of("/\\") + 1));
     // A stranger's package may call a program "x.jpg.exe", so the name gets a picture's ending.
     if (const Text ending = picture_extension_from_url(name); !name.ends_with(ending)) name += ending;
     const Text address = complete_address("http://", told);
@@ -305,7 +305,7 @@ void localize_pictures(Row& row) {
 Path item_folder(Row& row, const Path& output, const Text& link) {
   const BatchRunState& batch = row.work.run.batch;
   const Settings& settings = row.work.settings();
-  const Text code = trim(utf8_to_gbk(row.text("outer_id")));
+  const Text code = trim(clean_text(row.text("outer_id")));
   const bool is_told = row.package.column("outer_id").has_value();
   const NameValues values{.title = row.title,
                           .article_number = is_told ? code : "NA" + padded(row.number, 5),
@@ -326,7 +326,7 @@ Path item_folder(Row& row, const Path& output, const Text& link) {
 }
 
 void localize(Row& row, const Path& output, const Text& link) {
-  row.title = title_to_file_name(utf8_to_gbk(row.text("title")));
+  row.title = title_to_file_name(clean_text(row.text("title")));
   row.folder = item_folder(row, output, link);
   row.work.outcome.disk_full |= row.folder.empty();
   if (row.folder.empty()) return;

@@ -86,7 +86,7 @@ TEST_F(AlbumEngine, NamesStayInTheirFolderAndApart) {
   for (const std::string& file : files()) EXPECT_NE(file.substr(0, 3), "../");
   for (const char* file :
        {"同名/a.jpg", "同名/a_2.jpg", "同名_2/8801.jpg", "同名_2/8801_2.jpg", "同名_2/8802.jpg"})
-    EXPECT_TRUE(files().contains(gbk_to_utf8(file))) << gbk_to_utf8(file);
+    EXPECT_TRUE(files().contains(file)) << file;
   EXPECT_EQ(files().size(), 8u);
 }
 
@@ -286,7 +286,7 @@ TEST_F(AlbumEngine, WhatTheDiskLosesIsSavedAnew) {
     download();
   }
   EXPECT_EQ(world.order.options["address"], both);
-  EXPECT_TRUE(contains(world.status_lines.back(), "磁盘出错")) << gbk_to_utf8(world.status_lines.back());
+  EXPECT_TRUE(contains(world.status_lines.back(), "磁盘出错")) << world.status_lines.back();
   EXPECT_EQ(shop.requests_for("a.com/2.jpg"), 0);
   download();
   EXPECT_EQ(world.order.options["address"], "");

@@ -17,7 +17,7 @@ void read_options(std::istream& file, AlbumOrder& order) {
   for (std::string line; std::getline(file, line) && !line.empty();) {
     const auto mark = line.find('=');
     order.options[line.substr(0, mark)] =
-        utf8_to_gbk(std::regex_replace(line.substr(mark + 1), std::regex(R"(\\n)"), "\n"));
+        (std::regex_replace(line.substr(mark + 1), std::regex(R"(\\n)"), "\n"));
   }
 }
 
@@ -25,7 +25,7 @@ std::string row_line(const AlbumWorld::Row& row) {
   Text line = std::to_string(row.album.row + 1) + " | " + row.album.title + " | " + row.album.count + " | " +
               row.changed.at("state");
   if (row.has_cover) line += " | 封面";
-  return gbk_to_utf8(line);
+  return line;
 }
 
 // As the names of dated folders begin.
@@ -64,9 +64,9 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
   for (const AlbumWorld::Row& row : world.rows) saved.lines.insert(row_line(row));
   const Text save = to_text(world.wishes.options.save_folder);
   for (const Text& line : world.log_lines)
-    saved.lines.insert(std::regex_replace(gbk_to_utf8(replace(line, save, "SAVE")),
-                                          std::regex(R"(\d+-\d+-\d+ \d+:\d+:\d+)"), "TIME"));
-  saved.lines.insert(gbk_to_utf8(world.status_lines.back()));
+    saved.lines.insert(
+        std::regex_replace(replace(line, save, "SAVE"), std::regex(R"(\d+-\d+-\d+ \d+:\d+:\d+)"), "TIME"));
+  saved.lines.insert(world.status_lines.back());
   expect_saved(expected, saved);
   if (HasFailure())
     for (const SeenRequest& request : requests) std::cout << request << "\n";
@@ -97,8 +97,7 @@ TEST_P(AlbumSites, WhatARefusedPageTakesAwayIsTold) {
     for (const auto& [name, refusal] : refusals)
       for (int answers = 0; answers < std::min(times, 2); ++answers) {
         http->refused = page, http->refusal = refusal, http->answers_left = answers;
-        EXPECT_EQ(whole().value_or(*all), *all)
-            << name << " after " << answers << " answers: " << gbk_to_utf8(page);
+        EXPECT_EQ(whole().value_or(*all), *all) << name << " after " << answers << " answers: " << page;
       }
 }
 
@@ -173,7 +172,7 @@ TEST(AlbumLogins, WhatStandsInFrontOfAnAnswerIsShown) {
   for (const Wall& wall : walls)
     for (const bool passes : {true, false}) {
       TestShop shop(wall.site);
-      const Reply answer{.body = gbk_to_utf8(wall.answer)};
+      const Reply answer{.body = wall.answer};
       passes ? shop.once(wall.in_front_of, answer) : shop.answer(wall.in_front_of, answer);
       Seller seller(wall.shown, passes);
       EXPECT_EQ(whole(wall.site, seller).has_value(), passes) << wall.in_front_of;
@@ -239,7 +238,7 @@ TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
   http->refusal = {.status = 503};
   for (const auto& [page, times] : pages) {
     http->refused = page, http->answers_left = 0;
-    EXPECT_EQ(without(files, download()), Files{}) << gbk_to_utf8(page);
+    EXPECT_EQ(without(files, download()), Files{}) << page;
   }
   http->refused.clear();
   world.on_counter = [&] { world.stop.request_stop(); };
@@ -258,7 +257,7 @@ TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
     if (file.is_regular_file()) names.insert(file.path().filename());
   EXPECT_EQ(names.size(), 4u);
-  EXPECT_TRUE(names.contains(gbk_to_utf8("新年-红_3.jpg")));
+  EXPECT_TRUE(names.contains("新年-红_3.jpg"));
   EXPECT_EQ(shop.requests_for("zxm.muban.example.com/up/1.jpg"), 1);
 }
 
@@ -362,7 +361,7 @@ TEST(Yupoo, AnAlbumIsSavedOnceWhateverCategoryLeadsToIt) {
       if (file.is_regular_file()) files.push_back(file.path().filename());
     EXPECT_EQ(files.size(), 6u) << category;
   }
-  EXPECT_TRUE(std::ranges::count(files, gbk_to_utf8("裙.txt")));
+  EXPECT_TRUE(std::ranges::count(files, "裙.txt"));
 }
 
 TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
@@ -417,7 +416,7 @@ TEST(Tieba, TheLogoInPlaceOfAPictureIsNone) {
   for (const bool lasts : {true, false}) {  // the newer signature
     TestShop shop("tieba");
     shop.page(thread, page("2026-01-03"));
-    shop.once(thread, {.body = gbk_to_utf8(page("2026-01-01"))});
+    shop.once(thread, {.body = page("2026-01-01")});
     for (const Text signature : {"2026-01-01", "2026-01-03"})
       if (!lasts || signature == "2026-01-01")
         shop.answer(

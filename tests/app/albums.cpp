@@ -145,7 +145,7 @@ TEST_F(AlbumWindowTest, SelectedRowsBecomeATable) {
   press(u"超级按钮5");
   const Path file = folder / "table.xls";
   emit window->findChild<QFileDialog*>()->fileSelected(path_to_qstring(file));
-  EXPECT_EQ(read_file(file),
+  EXPECT_EQ(read_text(file),
             "序号\t商品名称\t价格\t付款人数\t掌柜\r\n"
             "2\t新品 长裙 *包邮*\t120\t7\t裙子铺\r\n"
             "4\t夏季连衣裙 S/M/L\t89.00\t1203\t小店一号");

@@ -144,7 +144,7 @@ TEST_F(MainWindowTest, ReviewSettingsOpenOnceAndKeepWhatIsUsable) {
   settings.findChild<QPushButton*>(QStringLiteral("按钮1"))->click();
   program.window.quit();
   const Preferences kept(folder / "config", folder / "data");
-  EXPECT_EQ(kept.store.exclude_words, "广告\r\n好评返现\r\n好评");
+  EXPECT_EQ(kept.store.exclude_words, "广告\r\n好评返现\r\n好评\r\n👍\r\n好👍");
   EXPECT_EQ(kept.store.comments.评论开始页, 4);
   EXPECT_EQ(kept.store.comments.评论结束页, 4);
   EXPECT_TRUE(kept.store.batch.passes_over_checks);  // set in the other window meanwhile
@@ -537,7 +537,7 @@ TEST_F(MainWindowTest, ABatchRunsFromTheButton) {
 
   EXPECT_EQ(program.box().toPlainText(),
             QStringLiteral("-------->春季<--------\nhttps://img.example.com/gone.jpg"));
-  EXPECT_NE(program.status().find("1个链接下载失败"), Text::npos) << gbk_to_utf8(program.status());
+  EXPECT_NE(program.status().find("1个链接下载失败"), Text::npos) << program.status();
   int pictures = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "save"))
     pictures +=

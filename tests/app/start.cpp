@@ -48,6 +48,6 @@ TEST(Start, TheDesktopsProxyIsUsedUnlessTheUserNamesOne) {
 TEST(Start, LauncherRunsTheProgramWhateverItsFolderIsCalled) {
   const Bytes text = launcher("Kolvane", "正式版", R"(/opt/my "100%" $tools/kolvane)", "/i.png");
   EXPECT_NE(text.find(R"(Exec="/opt/my \\"100%%\\" \\$tools/kolvane")"), Bytes::npos) << text;
-  EXPECT_NE(text.find("Comment=" + gbk_to_utf8("正式版") + "\n"), Bytes::npos);
+  EXPECT_NE(text.find("Comment=正式版\n"), Bytes::npos);
 }
 }  // namespace

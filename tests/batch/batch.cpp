@@ -138,22 +138,17 @@ TEST_F(BatchTest, MixedList) {
       "http://img.a.cn/shop.css?v=3\n",
       *http);
 
-  const std::vector<std::string> expected{"1.jpg",
-                                          "1_2.jpg",
-                                          "1_3.jpg",
-                                          gbk_to_utf8("女装-春季/2.png"),
-                                          gbk_to_utf8("女装-春季/2_2.png"),
-                                          gbk_to_utf8("男装/shop.css"),
-                                          gbk_to_utf8("缺少文件.xls")};
+  const std::vector<std::string> expected{
+      "1.jpg", "1_2.jpg", "1_3.jpg", "女装-春季/2.png", "女装-春季/2_2.png", "男装/shop.css", "缺少文件.xls"};
   EXPECT_EQ(files(), expected);
   EXPECT_EQ(read_file(folder / "save" / "1.jpg"), "his own");
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（7/"
-                        "7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件."
-                        "xls”。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
-                        "（6/7）文件下载失败！"));
+  EXPECT_EQ(window.statuses.back(),
+            "（7/"
+            "7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件."
+            "xls”。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
+            "（6/7）文件下载失败！");
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
@@ -164,8 +159,7 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(pages.forgotten, 6);
 
   run("http://me.yupoo.com/albums/5");
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（1/1）1个又拍相册没有下载，请用又拍相册下图功能。"));
+  EXPECT_EQ(window.statuses.back(), "（1/1）1个又拍相册没有下载，请用又拍相册下图功能。");
 }
 
 // The program may end with the batch, and finished links leave the list.
@@ -180,18 +174,16 @@ TEST_F(BatchTest, ATableTellsWhatWentWrong) {
       "5_Kolvane_红色／白色连衣裙\thttp://www.daling.com/detail-5.html?data-gid=5\t"
       "（1/3）有1个文件下载失败！缺少：主图第1张\r\n";
   const Text other = "\t" + album + "\t这是又拍相册，请用又拍相册下图功能\r\n";
-  const auto table = [&] {
-    return gbk_to_utf8(read_file(folder / "save" / to_path("缺少文件.xls")).value_or(""));
-  };
+  const auto table = [&] { return read_text(folder / "save" / to_path("缺少文件.xls")); };
   run(item + "\nhttps://img.a.cn/1.jpg\n" + album, *http);
   EXPECT_EQ(window.box, (std::vector<Text>{"https://img.a.cn/1.jpg", album}));
-  EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少部分文件")) << gbk_to_utf8(window.statuses.back());
-  EXPECT_EQ(table(), gbk_to_utf8("文件夹\t网址\t问题\r\n" + gap +
-                                 "\thttp://img.a.cn/1.jpg\t（2/3）文件下载失败！\r\n" + other));
+  EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少部分文件")) << window.statuses.back();
+  EXPECT_EQ(table(),
+            "文件夹\t网址\t问题\r\n" + gap + "\thttp://img.a.cn/1.jpg\t（2/3）文件下载失败！\r\n" + other);
 
   shop.answer("img.a.cn/1.jpg", {.body = "picture", .type = "image/jpeg"});
   run("https://img.a.cn/1.jpg", *http);
-  EXPECT_EQ(table(), gbk_to_utf8("文件夹\t网址\t问题\r\n" + gap + other));
+  EXPECT_EQ(table(), "文件夹\t网址\t问题\r\n" + gap + other);
 }
 
 TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
@@ -211,17 +203,17 @@ TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
   settings.options.remove_finished_links = settings.store.batch.skips_history = true;
   run(first + "\n" + other, *http);
   EXPECT_EQ(window.box, std::vector<Text>{other});
-  EXPECT_TRUE(contains(window.statuses.back(), "打开的是店铺")) << gbk_to_utf8(window.statuses.back());
-  const Text problems = read_file(folder / "save" / to_path("缺少文件.xls")).value();
-  EXPECT_TRUE(contains(problems, http_form(other))) << gbk_to_utf8(problems);
+  EXPECT_TRUE(contains(window.statuses.back(), "打开的是店铺")) << window.statuses.back();
+  const Text problems = read_text(folder / "save" / to_path("缺少文件.xls"));
+  EXPECT_TRUE(contains(problems, http_form(other))) << problems;
   remove_file(folder / "save" / to_path("缺少文件.xls"));
   EXPECT_EQ(files(), saved);  // in the same folder, and nothing is there twice
 
   const int asked = shop.requests_for("thor.weidian.com/detail/getItemInfo/1.0");
   run(second + "\n" + first, *http);
-  EXPECT_TRUE(contains(window.statuses.back(), "跳过2个")) << gbk_to_utf8(window.statuses.back());
+  EXPECT_TRUE(contains(window.statuses.back(), "跳过2个")) << window.statuses.back();
   run(item, *http);
-  EXPECT_TRUE(contains(window.statuses.back(), "以前都已下载过")) << gbk_to_utf8(window.statuses.back());
+  EXPECT_TRUE(contains(window.statuses.back(), "以前都已下载过")) << window.statuses.back();
   EXPECT_EQ(shop.requests_for("thor.weidian.com/detail/getItemInfo/1.0"), asked);
   EXPECT_EQ(shop.requests_for(first), 1);
 }
@@ -236,11 +228,11 @@ TEST_F(BatchTest, AnItemKeepsItsFolderUnderEachOfItsAddresses) {
   run(item + "?_trkparms=x&var=7", *http);
   const std::vector<std::string> saved = files();
   const Path table = folder / "save" / to_path("缺少文件.xls");
-  const Text folder_of_item = before(lines(read_file(table).value()).at(1), "\t");
+  const Text folder_of_item = before(lines(read_text(table)).at(1), "\t");
   EXPECT_NE(folder_of_item, "");
   run(item + "?hash=item41a", *http);
   EXPECT_EQ(files(), saved);
-  const std::vector<Text> rows = lines(read_file(table).value());
+  const std::vector<Text> rows = lines(read_text(table));
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_EQ(before(rows[1], "\t"), folder_of_item);
 }
@@ -270,7 +262,7 @@ TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
   settings.options.remove_finished_links = true;
   run("https://img.a.cn/1.jpg\nhttps://item.taobao.com/item.htm?id=7", *http);
   EXPECT_EQ(window.box.size(), 2u);
-  EXPECT_TRUE(contains(window.statuses.back(), "证书")) << gbk_to_utf8(window.statuses.back());
+  EXPECT_TRUE(contains(window.statuses.back(), "证书")) << window.statuses.back();
 }
 
 TEST_F(BatchTest, StopEndsARunningTransfer) {
@@ -285,7 +277,7 @@ TEST_F(BatchTest, StopEndsARunningTransfer) {
     };
   };
   run("http://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("（1/2）已停止下载！"));
+  EXPECT_EQ(window.statuses.back(), "（1/2）已停止下载！");
   EXPECT_EQ(window.box.size(), 2u);
   EXPECT_EQ(shop.requests_for("img.a.cn/2.jpg"), 0);
   EXPECT_EQ(window.quits, 0);
@@ -298,7 +290,7 @@ TEST_F(BatchTest, StopInAPauseEndsAtOnce) {
     batch.start("http://a.cn/1.jpg\nhttp://a.cn/2.jpg");  // the old pause must not wake the new batch
   };
   run("http://a.cn/1.jpg");
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()), gbk_to_utf8("（2/2）全部下载完毕！"));
+  EXPECT_EQ(window.statuses.back(), "（2/2）全部下载完毕！");
   EXPECT_EQ(pages.forgotten, 2);
 }
 
@@ -307,11 +299,10 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   run("http://a.cn/throw.jpg\nhttp://a.cn/2.jpg\n");
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/throw.jpg"});
   ASSERT_EQ(files().size(), 2u);  // and the table of what went wrong
-  EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("共下图2个地址/2.jpg"))) << files()[0];
-  const Text place = utf8_to_gbk(files()[0].substr(0, files()[0].find('/')));
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（2/2）1个链接下载失败，已在地址框中标出。原因见文件夹“" + place +
-                        "”里的“缺少文件.xls”。最近的问题：（1/2）下载时出错了！"));
+  EXPECT_TRUE(files()[0].ends_with("共下图2个地址/2.jpg")) << files()[0];
+  const Text place = files()[0].substr(0, files()[0].find('/'));
+  EXPECT_EQ(window.statuses.back(), "（2/2）1个链接下载失败，已在地址框中标出。原因见文件夹“" + place +
+                                        "”里的“缺少文件.xls”。最近的问题：（1/2）下载时出错了！");
 
   settings.options.remove_finished_links = false;
   run("http://a.cn/1.jpg\nhttp://a.cn/throw.jpg\nhttp://a.cn/3.jpg\nhttp://b.cn/throw.jpg\n");
@@ -343,7 +334,7 @@ TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
       run(list[0] + "\n" + list[1], *http);
     }
     EXPECT_EQ(window.box, list);
-    EXPECT_TRUE(contains(window.statuses.back(), "磁盘出错")) << gbk_to_utf8(window.statuses.back());
+    EXPECT_TRUE(contains(window.statuses.back(), "磁盘出错")) << window.statuses.back();
     remove_file(folder / "save" / to_path("缺少文件.xls"));
     const std::vector<std::string> saved = files();
     const int asked = shop.requests_for(picture);
@@ -359,7 +350,7 @@ TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
   settings.options.remove_finished_links = true;
   run("http://a.cn/1.jpg\nhttp://a.cn/2.jpg\n");
   ASSERT_EQ(files().size(), 1u);
-  EXPECT_TRUE(files()[0].ends_with(gbk_to_utf8("缺少文件.xls")));
+  EXPECT_TRUE(files()[0].ends_with("缺少文件.xls"));
   EXPECT_TRUE(contains(window.statuses.back(), "磁盘空间不足"));
   EXPECT_EQ(window.box.size(), 2u);
   EXPECT_EQ(window.messages.size(), 1u);
@@ -404,12 +395,10 @@ TEST_F(BatchTest, KnownLinksAreLeftOut) {
   run("http://a.cn/12.jpg");
   run("https://a.cn/12.jpg\nhttp://a.cn/1.jpg");  // one is a part of the other
   EXPECT_EQ(window.box, std::vector<Text>{"http://a.cn/1.jpg"});
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("（1/1）全部下载完毕！跳过1个以前下载过的链接。"));
+  EXPECT_EQ(window.statuses.back(), "（1/1）全部下载完毕！跳过1个以前下载过的链接。");
 
   const std::vector<Text> all{"-------->A<--------", "http://a.cn/12.jpg", "http://a.cn/1.jpg"};
   run(all[0] + "\n" + all[1] + "\n" + all[2]);
   EXPECT_EQ(window.box, all);
-  EXPECT_EQ(gbk_to_utf8(window.statuses.back()),
-            gbk_to_utf8("这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。"));
+  EXPECT_EQ(window.statuses.back(), "这些链接以前都已下载过了！要再次下载，请在高级设置中关闭历史下载过滤。");
 }

@@ -11,7 +11,7 @@ namespace {
 Text joined(const std::vector<Text>& all) {
   Text text;
   for (const Text& line : all) text += line + "|";
-  return gbk_to_utf8(text);
+  return text;
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ TEST(LinkList, Tidying) {
   };
   for (const auto& c : cases) {
     const Text once = tidy_list(c.list);
-    EXPECT_EQ(joined(lines(once)), gbk_to_utf8(c.tidy)) << c.why;
+    EXPECT_EQ(joined(lines(once)), c.tidy) << c.why;
     EXPECT_EQ(tidy_list(once), once) << c.why;
     EXPECT_EQ(repeated_links(c.list), c.repeated) << c.why;
   }
@@ -96,7 +96,7 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "https://a.cn/连衣裙/1|https://a.cn/2?go=https://b.cn/3|http://a.cn/4|https://a.cn/5|https://a.cn/6|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1", ""},
   };
-  for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), gbk_to_utf8(c.lines)) << c.why;
+  for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
 
   EXPECT_EQ(joined(links_in_page("<div><a class=\"pic\" href=\"https://item.jd.com/1.html?a=1&amp;b=2\"><img "
                                  "src=\"https://img.jd.com/1.jpg\"></a><a href=\"javascript:;\">收藏</a><a "
@@ -119,15 +119,15 @@ TEST(LinkList, NewLinksWithoutAFolderStayOutOfThoseThatAreThere) {
 
 TEST(LinkList, DroppedFiles) {
   const TemporaryFolder folder;
-  write_file(folder / "a.txt", "-------->\xE5\xA5\xB3\xE8\xA3\x85<--------\nhttp://a.cn/1");  // UTF-8
+  write_file(folder / "a.txt", "-------->女装<--------\nhttp://a.cn/1");
   write_file(folder / "b.txt", "http://a.cn/2");
   write_file(folder / "empty.txt", "\r\n");
   const auto dropped = [](View list, const std::vector<Path>& files) {
     return joined(lines(list_with_files(list, files)));
   };
   EXPECT_EQ(dropped("old", {"/goods.csv", folder / "a.txt", folder / "empty.txt", folder / "b.txt"}),
-            "http://a.cn/2|-------->\xE5\xA5\xB3\xE8\xA3\x85<--------|http://a.cn/1|/goods.csv|");
-  EXPECT_EQ(dropped("old", {"/bj\xC3\xB6rn/a b.csv"}), "old|file:///bj%C3%B6rn/a b.csv|");
+            "http://a.cn/2|-------->女装<--------|http://a.cn/1|/goods.csv|");
+  EXPECT_EQ(dropped("old", {"/björn/a b.csv"}), "old|file:///bj%C3%B6rn/a b.csv|");
   for (const char* ignored : {"empty.txt", "missing.txt", "a.TXT", "a.png"})
     EXPECT_EQ(dropped("old", {folder / ignored}), "old|") << ignored;
 }
@@ -140,7 +140,7 @@ TEST(LinkList, SurvivesTheProgram) {
   EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\nhttp://a.cn/2\r\n");
 
   // An older version glued the first link to the hint in the empty box.
-  write_file(folder / "url.txt",
+  write_text(folder / "url.txt",
              "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。http://a.cn/1\r\n");
   EXPECT_EQ(SavedList(folder / "url.txt").load(), "http://a.cn/1\r\n");
 

@@ -131,7 +131,7 @@ TEST(Collecting, ShowsALoginThatComesByRedirect) {
     };
     collect_links(world.run(), {search_at(shop_at(address))}, "");
     EXPECT_EQ(shown, 1);
-    EXPECT_FALSE(contains(world.last_status, "没有取到")) << gbk_to_utf8(world.last_status);
+    EXPECT_FALSE(contains(world.last_status, "没有取到")) << world.last_status;
   }
 }
 
@@ -275,7 +275,7 @@ TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
     }
     LinkWorld world;
     collect_links(world.run(), {search_at(shop_at("shop7.1688.com"))}, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.what;
+    EXPECT_EQ(world.last_status, each.status) << each.what;
   }
 }
 
@@ -299,7 +299,7 @@ TEST(Collecting, EndsWhereAListHasNothingMore) {
     search.wish.last_page = 9;
     LinkWorld world;
     collect_links(world.run(), {search}, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status));
+    EXPECT_EQ(world.last_status, each.status);
     EXPECT_GT(shop.requests_for(each.address), 0);
   }
 }
@@ -336,7 +336,7 @@ TEST(Collecting, ReadsSearchesAsABrowserShowsThem) {
                 each.pages[static_cast<std::size_t>(page - 1)]);
     LinkWorld world;
     collect_links(world.run(), {{route_for_keyword("淘宝"), {.keyword = "茶杯", .last_page = 9}}}, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.what;
+    EXPECT_EQ(world.last_status, each.status) << each.what;
   }
 }
 
@@ -432,7 +432,7 @@ TEST(Collecting, SaysWhyItGotNothing) {
     search.wish.order = each.order;
     collect_links(world.run(), {search}, "");
     EXPECT_EQ(world.list, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(each.status)) << each.target.address;
+    EXPECT_EQ(world.last_status, each.status) << each.target.address;
   }
 }
 
@@ -449,7 +449,7 @@ TEST(Collecting, BlamesTheNetworkOnlyWhenTheSiteIsSilent) {
   for (const auto& [target, status] : cases) {
     LinkWorld world;
     collect_links(world.run(), {search_at(target)}, "");
-    EXPECT_EQ(gbk_to_utf8(world.last_status), gbk_to_utf8(status)) << target.address;
+    EXPECT_EQ(world.last_status, status) << target.address;
   }
 }
 
@@ -523,13 +523,13 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
   for (const auto& each : cases) {
     const TestShop shop(each.site);
     LinkWorld world;
-    EXPECT_EQ(gbk_to_utf8(as_text(read_categories(world.run(), each.shop))), gbk_to_utf8(each.expected));
+    EXPECT_EQ(as_text(read_categories(world.run(), each.shop)), each.expected);
   }
 }
 
 TEST(CheckedLists, LoseOnlyWhatIsGone) {
-  const Bytes head = gb18030_to_utf8("<meta charset=utf-8><a>登录</a><option>العربية</option><p>😀😀😀😀😀</p>");
-  const Bytes buy = gbk_to_utf8("<button>立即购买</button>"), gone = gbk_to_utf8("<b>商品已下架</b>");
+  const Bytes head = "<meta charset=utf-8><a>登录</a><option>العربية</option><p>😀😀😀😀😀</p>";
+  const Bytes buy = "<button>立即购买</button>", gone = "<b>商品已下架</b>";
   const struct {
     const char* what;
     Text link;

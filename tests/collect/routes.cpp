@@ -50,10 +50,10 @@ Search search_from(const Text& line) {
 class Sites : public testing::TestWithParam<std::string> {};
 
 TEST_P(Sites, ListsGiveTheirLinks) {
-  const Text list = utf8_to_gbk(read_file(shops() / GetParam() / "links.txt").value());
+  const Text list = read_file(shops() / GetParam() / "links.txt").value();
   for (const Text& block : split(list, "\n\n")) {
     const std::vector<Text> expected = lines(block);
-    SCOPED_TRACE(gbk_to_utf8(expected[0]));
+    SCOPED_TRACE(expected[0]);
     const TestShop shop(GetParam());
     LinkWorld world;
     const Search search = search_from(expected[0]);
@@ -69,9 +69,8 @@ TEST_P(Sites, ListsGiveTheirLinks) {
       else if (!expected[i].empty())
         links += expected[i] + "\r\n";
     }
-    EXPECT_TRUE(world.list == links) << "found:\n" << gbk_to_utf8(replace(world.list, "\r\n", "\n"));
-    EXPECT_EQ(gbk_to_utf8(world.last_status),
-              gbk_to_utf8("共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！"));
+    EXPECT_TRUE(world.list == links) << "found:\n" << replace(world.list, "\r\n", "\n");
+    EXPECT_EQ(world.last_status, "共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！");
     if (testing::Test::HasFailure())
       for (const SeenRequest& request : shop.requests()) std::cout << request << "\n";
   }
@@ -87,8 +86,7 @@ TEST_P(Sites, NeverCallAListWholeThatIsNot) {
     const std::vector<Text> links = lines(world.list);
     return std::pair(std::set(links.begin(), links.end()), world.last_status.ends_with("个宝贝链接！"));
   };
-  for (const Text& block :
-       split(utf8_to_gbk(read_file(shops() / GetParam() / "links.txt").value()), "\n\n")) {
+  for (const Text& block : split(read_file(shops() / GetParam() / "links.txt").value(), "\n\n")) {
     const Search search = search_from(lines(block)[0]);
     http->pages.clear(), http->refused.clear();
     const std::set<Text> all = collect(search).first;
@@ -99,7 +97,7 @@ TEST_P(Sites, NeverCallAListWholeThatIsNot) {
           http->refused = page, http->refusal = refusal, http->answers_left = answers;
           const auto [links, is_called_whole] = collect(search);
           EXPECT_TRUE(!is_called_whole || std::ranges::includes(links, all))
-              << name << " after " << answers << " answers: " << gbk_to_utf8(page + "\n" + lines(block)[0]);
+              << name << " after " << answers << " answers: " << (page + "\n" + lines(block)[0]);
         }
   }
 }

@@ -23,7 +23,7 @@ TEST(BatchTables, LaterBatchesAddToTheTableAndReplaceOnlyTheirOwnItems) {
   };
   batch({{"http://a.cn/1", "1"}, {"http://a.cn/2,5", "2"}, {"http://a.cn/12", "3"}});
   batch({{"http://a.cn/2,5", "4"}, {"http://a.cn/3", "5"}});
-  EXPECT_EQ(*read_file(file),
+  EXPECT_EQ(read_text(file),
             "title\tlink\tprice\tcolour\r\n"
             "\thttp://a.cn/1\t1\tred\r\n\t\t\tblue\r\n"
             "\thttp://a.cn/12\t3\tred\r\n\t\t\tblue\r\n"
@@ -46,7 +46,7 @@ TEST(BatchTables, ARowGoesWhenItsItemIsWholeAndTheTableWithItsLastOne) {
   }
   EXPECT_EQ(read_file(file), before);  // the new row is lost, so the older one stays
   BatchTables().drop_rows(file, head, "https://item.taobao.com/item.htm?id=5");
-  EXPECT_EQ(read_file(file), head + "\r\n" + row("http://a.cn/1,2") + "\r\n");
+  EXPECT_EQ(read_text(file), head + "\r\n" + row("http://a.cn/1,2") + "\r\n");
   BatchTables().drop_rows(file, head, "https://a.cn/1,2");
   EXPECT_EQ(read_file(file), std::nullopt);
 }
@@ -65,7 +65,7 @@ TEST(BatchTables, LeaveATableAloneThatAnOfficeProgramSaved) {
     add(tables, "Shoe,8,http://a.cn/8");
   }
   EXPECT_EQ(read_file(file), other_form);
-  EXPECT_EQ(read_file(folder / "links_2.csv"),
+  EXPECT_EQ(read_text(folder / "links_2.csv"),
             "title,id,url\r\n\"Dress, red\",7,http://a.cn/7\r\nShoe,8,http://a.cn/8\r\n");
 }
 
@@ -79,7 +79,7 @@ TEST(BatchTables, LeaveATableAsTheUserSavedItDuringTheBatch) {
     ASSERT_TRUE(tables.add_rows(file, "title,id,url", "Dress,7,http://a.cn/7"));
     write_file(file, head + "my note,7,http://a.cn/7\r\n" + row);
   }
-  EXPECT_EQ(read_file(file), head + "my note,7,http://a.cn/7\r\n" + row);
+  EXPECT_EQ(read_text(file), head + "my note,7,http://a.cn/7\r\n" + row);
 }
 
 }  // namespace

@@ -12,13 +12,13 @@ PackageRow item(View id, View title) {
 }
 
 Text with_row(const Text& file, const PackageRow& row) {
-  Text package = package_of(row) + "\r\n";
+  Text package = package_of(row);
   for (const View other : other_rows(file, row["outer_id"].text)) package += other;
   return package;
 }
 
 Text value(const CsvFile& file, std::size_t item, View column) {
-  return utf8_to_gbk(file.records.at(item + 3).values.at(file.column(column).value()).text);
+  return file.records.at(item + 3).values.at(file.column(column).value()).text;
 }
 
 TEST(CsvPackage, OneItemGivesOneRowToTheByte) {
@@ -33,7 +33,7 @@ TEST(CsvPackage, OneItemGivesOneRowToTheByte) {
       R"row("鞋 )A)",124750015,"77",0,"","",1,13.31,"0",1000,7,2,0.1,0,0.1,0,0,1,1,"",)row"
       R"row("<img src=""a.jpg"" alt="" ""><br>","",0,0,"","200","",0,"","","","","","12","",0,)row"
       R"row(0,0,2,"a,b",1,20,248,"",,0,-1,,2,,,1,,"",,;,1,"5‘ 屏","")row";
-  EXPECT_EQ(package_of(row), Text(package_header) + "\r\n" + line);
+  EXPECT_EQ(package_of(row), file_bytes(Text(package_header) + "\r\n" + line + "\r\n"));
 }
 
 TEST(CsvPackage, NoValueBreaksARow) {
@@ -46,7 +46,7 @@ TEST(CsvPackage, NoValueBreaksARow) {
     all = with_row(all, row);
     for (const Text& package : {package_of(row), all}) {
       const CsvFile file = read_csv_file(package);
-      ASSERT_TRUE(file.is_item(3)) << gbk_to_utf8(text);
+      ASSERT_TRUE(file.is_item(3)) << text;
       for (int line : {1, 2, 3}) EXPECT_EQ(file.records[line].values.size(), 59u);
       EXPECT_EQ(value(file, 0, "description"), replace(replace(text, "\r\n", ""), "=\"\"", "=\" \""));
     }
@@ -57,9 +57,9 @@ TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
   Text file;
   for (const char* id : {"1", "2", "3"}) file = with_row(file, item(id, "old"));
   file = with_row(file, item("1", "new"));
-  const Text row = "\r\n" + item("1", "new").line() + "\r\n" + item("3", "old").line() + "\r\n" +
-                   item("2", "old").line() + "\r\n";
-  EXPECT_EQ(file, Text(package_header) + row);
+  const Text rows = "\r\n" + item("1", "new").line() + "\r\n" + item("3", "old").line() + "\r\n" +
+                    item("2", "old").line() + "\r\n";
+  EXPECT_EQ(text_from_file(file), Text(package_header) + rows);
 }
 
 TEST(CsvPackage, PricesFollowTheRule) {
@@ -76,21 +76,18 @@ TEST(CsvPackage, PricesFollowTheRule) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(apply_price_arithmetic(c.price, c.operation, c.operand), c.result)
-        << c.price << gbk_to_utf8(c.operation) << c.operand;
+        << c.price << c.operation << c.operand;
 }
 
 TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
-  const Bytes text =
+  const Text text =
       "version 1.00\r\ntitle\tnum\tdescription\r\n宝贝名称\t宝贝数量\t宝贝描述\r\n"
       "\"鞋 \"\"A\"\"\"\t5\" \t\"<p>\r\n\t</p>\"\n\"open\t1\t\r\n\"b\"\t2\t\"\"";
-  const Bytes utf8 = replace(gbk_to_utf8(text), "open", "open \xF0\x9F\x98\x80");
-  Bytes utf16 = "\xFF\xFE";
-  for (const char16_t unit : utf8_to_utf16(utf8))
-    utf16.append({static_cast<char>(unit), static_cast<char>(unit >> 8)});
+  const Bytes utf8 = replace(text, "open", "open \xF0\x9F\x98\x80");
+  const Bytes gbk = file_bytes(text), utf16 = "\xFF\xFE" + converted(utf8, "UTF-8", "UTF-16LE").value();
 
-  const Bytes broken = replace(utf8, "open", "\xE9"),
-              long_letters = replace(text, "open", "\x81\x30\x86\x38");
-  for (const Bytes& bytes : {text, replace(text, "\t", ","), long_letters, utf8, broken,
+  const Bytes broken = replace(utf8, "open", "\xE9"), long_letters = replace(gbk, "open", "\x81\x30\x86\x38");
+  for (const Bytes& bytes : {gbk, replace(gbk, "\t", ","), long_letters, utf8, broken,
                              "\xEF\xBB\xBF" + broken, utf16, utf16.substr(2)}) {
     const CsvFile file = read_csv_file(bytes);
     EXPECT_EQ(file.bytes(), bytes);

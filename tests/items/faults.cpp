@@ -43,14 +43,14 @@ TEST(Faults, EndTheItemInOrder) {
       {"no page", "www.test.com/item", {.status = 503}, false, {}, 0, false},
       {"an error page with the shop's name",
        "www.test.com/item",
-       {.status = 404, .body = gbk_to_utf8(page)},
+       {.status = 404, .body = page},
        false,
        {},
        0,
        false},
       {"a check with the shop's name",
        "www.test.com/item",
-       {.body = gbk_to_utf8(test_page("Who are you?", {}))},
+       {.body = test_page("Who are you?", {})},
        false,
        {},
        0,
@@ -397,10 +397,10 @@ TEST(Faults, WhatBreaksOffIsAskedOnceMore) {
   const Text whole = "<!DOCTYPE html><html><body>" + page + "</body></html>";
   TestShop shop("none");
   shop.page("www.test.com/item", whole);
-  shop.once("www.test.com/item", {.body = gbk_to_utf8(whole), .fault = Reply::Fault::hang_up});
+  shop.once("www.test.com/item", {.body = whole, .fault = Reply::Fault::hang_up});
   ItemWorld world;
   EXPECT_TRUE(world.run(test_site(), link).finished());
-  EXPECT_TRUE(world.files().contains(gbk_to_utf8("Dress/细节图/003.jpg")));
+  EXPECT_TRUE(world.files().contains("Dress/细节图/003.jpg"));
 }
 
 TEST(Faults, APictureWhoseHostIsNoMoreHoldsNoLink) {

@@ -119,7 +119,7 @@ TEST(LaterRuns, EndWellWhateverChanged) {
     EXPECT_TRUE(world.run(site, link).finished());
     if (change.seller) change.seller(world);
     EXPECT_TRUE(world.run(site, link).finished());
-    EXPECT_EQ(world.pictures_there(names), gbk_to_utf8(change.files));
+    EXPECT_EQ(world.pictures_there(names), change.files);
     for (const std::string& file : world.files())
       if (file.ends_with(".html")) expect_local_pictures(world.wishes.options.save_folder / file);
   }
@@ -207,9 +207,8 @@ TEST(LaterRuns, FindTheFolderWhoseNameHoldsAPlaceInTheList) {
     EXPECT_EQ(world.run(test_site(), link).new_files, place == 3 ? 2 : 0);
   }
   world.run(test_site(), "http://www.test.com/item?id=8");  // another one of this name
-  EXPECT_EQ(world.files(),
-            (std::set<std::string>{gbk_to_utf8("3_Dress/主图/1.jpg"), gbk_to_utf8("3_Dress/主图/2.jpg"),
-                                   gbk_to_utf8("12_Dress/主图/1.jpg"), gbk_to_utf8("12_Dress/主图/2.jpg")}));
+  EXPECT_EQ(world.files(), (std::set<std::string>{"3_Dress/主图/1.jpg", "3_Dress/主图/2.jpg",
+                                                  "12_Dress/主图/1.jpg", "12_Dress/主图/2.jpg"}));
 }
 
 void export_package(Item& item) {
@@ -295,10 +294,10 @@ TEST(LaterRuns, KeepWhatWasToldOnlyWhileItsPicturesLieThere) {
     shop.answer("www.test.com/phone", {.status = 503});
     if (moved) shop.page("www.test.com/item", test_page("Dress", ba, {}, b + a));
     EXPECT_FALSE(world.run(site, link).finished());
-    EXPECT_EQ(contains(*read_file(world.place("KolvaneCSV独立数据包.csv")), "wapDesc"), !moved);
+    EXPECT_EQ(contains(read_text(world.place("KolvaneCSV独立数据包.csv")), "wapDesc"), !moved);
     EXPECT_TRUE(
-        contains(*read_file(world.place("下图记录.txt")), moved ? "1.jpg\r\n\r\n【远程】http://i.cn/b.jpg"
-                                                                : "1.jpg\r\n\r\n【远程】http://i.cn/a.jpg"));
+        contains(read_text(world.place("下图记录.txt")), moved ? "1.jpg\r\n\r\n【远程】http://i.cn/b.jpg"
+                                                               : "1.jpg\r\n\r\n【远程】http://i.cn/a.jpg"));
   }
 }
 

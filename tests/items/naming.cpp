@@ -39,7 +39,7 @@ TEST(Naming, FoldersFollowTheTemplate) {
     FolderNamingSettings settings;
     settings.文件夹标题 = c.pattern;
     settings.位置编号 = c.front_number;
-    EXPECT_EQ(build_item_folder_name(settings, c.use_template, c.values), c.name) << gbk_to_utf8(c.pattern);
+    EXPECT_EQ(build_item_folder_name(settings, c.use_template, c.values), c.name) << c.pattern;
   }
 }
 

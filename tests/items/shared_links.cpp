@@ -139,7 +139,7 @@ TEST(SharedLinks, LeadToTheItem) {
     TestShop shop("none");
     const SharedLink shared = follow(shop, hops, link);
     EXPECT_EQ(shared.address, item);
-    EXPECT_EQ(shared.problem, "") << gbk_to_utf8(shared.problem);
+    EXPECT_EQ(shared.problem, "") << shared.problem;
     EXPECT_EQ(shop.requests().size(), hops.size()) << link;
   }
 }
@@ -187,7 +187,7 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
   for (const auto& [link, hops, problem] : cases) {
     TestShop shop("none");
     const SharedLink shared = follow(shop, hops, link);
-    EXPECT_TRUE(contains(shared.problem, problem)) << link << gbk_to_utf8(shared.problem);
+    EXPECT_TRUE(contains(shared.problem, problem)) << link << shared.problem;
     EXPECT_EQ(shop.requests().size(), std::max<std::size_t>(hops.size(), 1)) << link;
   }
 }

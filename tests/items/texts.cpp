@@ -11,7 +11,8 @@ const Text link = "https://www.test.com/item?id=7";
 
 // Without the place of the temporary folder.
 Text text_of(const ItemWorld& world, const char* path) {
-  const Text text = read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
+  const Text text =
+      text_from_file(read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing"));
   return replace(replace(text, world.wishes.options.save_folder.string(), "SAVE"), saved_page(""), "");
 }
 
@@ -175,7 +176,7 @@ TEST(Texts, ReviewsAreFilteredAndTold) {
   world.wishes.store.naming.kinds_together = true;
   world.run(site, link);
   EXPECT_TRUE(contains(text_of(world, "Dress/评论内容.txt"), "喜欢"));
-  EXPECT_FALSE(world.files().contains(gbk_to_utf8("Dress/评论图片/评论内容.txt")));
+  EXPECT_FALSE(world.files().contains("Dress/评论图片/评论内容.txt"));
 }
 
 }  // namespace

@@ -223,7 +223,7 @@ TEST(Http, FollowsRedirectsAsBrowsersDo) {
   std::ostringstream log;
   for (const SeenRequest& request : shop.requests()) log << request << '\n';
   EXPECT_EQ(log.str(),
-            "302 POST a.com/log-in  a=1\n404 GET a.com/in?name=%c8%b9+1\n"
+            "302 POST a.com/log-in  a=1\n404 GET a.com/in?name=%e8%a3%99+1\n"
             "307 POST a.com/moved  a=1\n404 POST b.com/in  a=1\n"
             "302 POST a.com/whole  a=1\n200 GET b.com/a%20b.jpg\n");
 }
@@ -331,14 +331,15 @@ TEST(Http, ReusesItsConnectionsFromEveryThread) {
 TEST(TestShop, AnswersFromItsFolder) {
   TestShop shop("example");
   const auto http = make_http();
+  const Bytes gbk = file_bytes("连衣裙");
   const struct {
     Text address;
     View marker;
   } cases[] = {
-      {"http://www.example.com/item.html", "<title>连衣裙"},  // declares GBK and is sent so
-      {"https://www.example.com/item.html?t=1&id=5", "\xE4\xBA\x94"},
-      {"http://www.example.com/item.html?id=6", "<title>连衣裙"},
-      {"http://www.example.com/shop/list.json?page=1", "连衣裙"},
+      {"http://www.example.com/item.html", gbk},  // declares GBK and is sent so
+      {"https://www.example.com/item.html?t=1&id=5", "五"},
+      {"http://www.example.com/item.html?id=6", gbk},
+      {"http://www.example.com/shop/list.json?page=1", gbk},
       {"http://img.example.com/dress_800x800.jpg", "\xFF\xD8"},
   };
   for (const auto& [address, marker] : cases) {

@@ -39,7 +39,7 @@ TEST(SettingsFile, KeepsValuesAndForeignLines) {
   settings.write("Kolvane窗口", "text", "a\n[Kolvane]\nxx8=否");
   ASSERT_TRUE(settings.save());
 
-  EXPECT_EQ(*read_file(file),
+  EXPECT_EQ(read_text(file),
             "[Kolvane]\r\nfuture key = 1\r\nXX8=是\r\nxx9=是\r\n\r\n; a note\r\nprefix=\" \"新\" "
             "\"\r\nquoted=\"\"新\"\"\r\n"
             "[Later]\r\na=b\r\n[Kolvane窗口]\r\ntext=a [Kolvane] xx8=否\r\n");
@@ -67,10 +67,10 @@ TEST(SettingsFile, TakesInWhatTheUserWroteMeanwhile) {
   SettingsFile settings(file);
   settings.write("Kolvane", "b", "2");
   EXPECT_FALSE(settings.take_edits());
-  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\n" + gbk_to_utf8("[网址设置]") + "\nd=伪\n"));
+  ASSERT_TRUE(write_file(file, "[Kolvane]\na=3\nb=3\n[网址设置]\n" + file_bytes("d=伪\n")));
   EXPECT_TRUE(settings.take_edits());
   EXPECT_FALSE(settings.take_edits());
   ASSERT_TRUE(settings.save());
-  EXPECT_EQ(*read_file(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=伪\r\n");
+  EXPECT_EQ(read_text(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=伪\r\n");
   EXPECT_FALSE(settings.take_edits());
 }

@@ -18,7 +18,7 @@ Played play(const Text& link, const std::shared_ptr<Http>& http) {
   world.wishes.store.comments.评论结束页 = 3;
   const Job job = job_for(link, false);
   Played played{world.run(job.worker, job.link), {}};
-  const std::string decorations = gbk_to_utf8("/其他图片/");
+  const std::string decorations = "/其他图片/";
   for (const std::string& file : world.files())
     if (file.find(decorations) == std::string::npos)
       played.files.insert(std::regex_replace(file, std::regex("\\d{5,}"), "N"));  // times
@@ -27,7 +27,7 @@ Played play(const Text& link, const std::shared_ptr<Http>& http) {
 
 struct Answers : testing::TestWithParam<std::string> {
   const TestShop shop{GetParam()};
-  const Text link = lines(utf8_to_gbk(read_file(shops() / GetParam() / "expected.txt").value()))[0];
+  const Text link = lines(read_file(shops() / GetParam() / "expected.txt").value())[0];
 };
 
 // What a shop shows around its items, and a page that many items don't have.
@@ -44,7 +44,7 @@ TEST_P(Answers, ThatAreRefusedAreNeverToldAsWhole) {
         const Played played = play(link, http);
         if (!played.well() || nice_to_have.contains(piece(page, "://", ""))) continue;
         EXPECT_TRUE(std::ranges::includes(played.files, whole.files))
-            << name << " after " << answers << " answers: " << gbk_to_utf8(page);
+            << name << " after " << answers << " answers: " << page;
       }
 }
 
@@ -98,7 +98,7 @@ TEST_P(Answers, ThatHoldNothingLetTheLinkGo) {
   for (const auto& [page, times] : pages) {
     http->emptied_page = page;
     const Played played = play(link, http);
-    EXPECT_TRUE(played.well() || !played.outcome.page_found) << gbk_to_utf8(page);
+    EXPECT_TRUE(played.well() || !played.outcome.page_found) << page;
   }
 }
 
@@ -120,7 +120,7 @@ TEST(HonestAnswers, ThatThereIsNothingLetTheLinkGo) {
   for (const auto& [name, address, answer] : cases) {
     TestShop shop(name);
     shop.page(address, answer);
-    const Text link = lines(utf8_to_gbk(read_file(shops() / name / "expected.txt").value()))[0];
+    const Text link = lines(read_file(shops() / name / "expected.txt").value())[0];
     EXPECT_TRUE(play(link, make_http()).well()) << name;
     EXPECT_GT(shop.requests_for(address), 0) << name;
   }

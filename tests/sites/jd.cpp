@@ -19,7 +19,7 @@ Files colours_of(View choices) {
   ItemWorld world;
   world.wishes.options.review_pictures = world.wishes.options.mobile_description = false;
   EXPECT_EQ(world.run(download_jd_item, "https://item.jd.hk/5.html").failed, 0);
-  const std::string folder = gbk_to_utf8("茶/属性图/");
+  const std::string folder = "茶/属性图/";
   Files files;
   for (const std::string& file : world.files())
     if (file.starts_with(folder)) files.insert(file.substr(folder.size()));
@@ -44,7 +44,7 @@ TEST(Jd, FindsTheChoiceThatShowsPictures) {
       {choice("尺寸", sizes) + choice("款式", red), only_red},
       {choice("尺寸", sizes), {}},
   };
-  for (const auto& [choices, files] : cases) EXPECT_EQ(colours_of(choices), files) << gbk_to_utf8(choices);
+  for (const auto& [choices, files] : cases) EXPECT_EQ(colours_of(choices), files) << choices;
 }
 
 TEST(Jd, ReviewsThatOnlyMembersGetAreToldAndHoldNoLink) {
@@ -52,12 +52,12 @@ TEST(Jd, ReviewsThatOnlyMembersGetAreToldAndHoldNoLink) {
   shop.page("club.jd.com/comment/productPageComments.action", "<title>京东-欢迎登录</title>");
   ItemWorld world;
   EXPECT_TRUE(world.run(download_jd_item, link).finished());
-  EXPECT_TRUE(contains(world.status_lines.back(), "登录")) << gbk_to_utf8(world.status_lines.back());
+  EXPECT_TRUE(contains(world.status_lines.back(), "登录")) << world.status_lines.back();
 }
 
-Bytes only_file(const ItemWorld& world, const std::string& name) {
+Text only_file(const ItemWorld& world, const std::string& name) {
   for (const std::string& file : world.files())
-    if (file.ends_with(name)) return read_file(world.wishes.options.save_folder / file).value();
+    if (file.ends_with(name)) return read_text(world.wishes.options.save_folder / file);
   return "no " + name;
 }
 
@@ -71,10 +71,10 @@ TEST(Jd, ThePackageNeedsNeitherPicturesNorDescription) {
   options.price_operation = "加";
   options.price_operand = 4;
   EXPECT_TRUE(world.run(download_jd_item, link).finished());
-  const Bytes package = only_file(world, gbk_to_utf8("KolvaneCSV复合数据包.csv"));
-  EXPECT_TRUE(contains(package, ",1,99.5,")) << gbk_to_utf8(package);
-  EXPECT_TRUE(contains(package, ":1:0:|;4E83F3E0134211ADEE691802A505EB0F:1:1:|;\"")) << gbk_to_utf8(package);
-  EXPECT_TRUE(contains(only_file(world, gbk_to_utf8("下图记录.xls")), "\t99.5\t"));
+  const Bytes package = only_file(world, "KolvaneCSV复合数据包.csv");
+  EXPECT_TRUE(contains(package, ",1,99.5,")) << package;
+  EXPECT_TRUE(contains(package, ":1:0:|;4E83F3E0134211ADEE691802A505EB0F:1:1:|;\"")) << package;
+  EXPECT_TRUE(contains(only_file(world, "下图记录.xls"), "\t99.5\t"));
 }
 
 TEST(Jd, WordsStayUnlessAStyleSheetShowsThePictures) {
@@ -108,8 +108,8 @@ TEST(Jd, WordsStayUnlessAStyleSheetShowsThePictures) {
     const Outcome outcome = world.run(download_jd_item, link);
     EXPECT_EQ(outcome.failed, told.failed);
     EXPECT_EQ(outcome.finished(), told.finished);
-    const Bytes page = only_file(world, gbk_to_utf8("远程详情页.html"));
-    EXPECT_TRUE(contains(page, told.shown)) << gbk_to_utf8(page);
+    const Bytes page = only_file(world, "远程详情页.html");
+    EXPECT_TRUE(contains(page, told.shown)) << page;
   }
 }
 
@@ -159,7 +159,7 @@ TEST(Jd, GoodsFromAbroadComeFromTheirOwnPageForPhonesThoughColoursAreRefused) {
   EXPECT_EQ(shop.requests_for(phones + "805.html"), 0) << "two refusals in a row";
   for (const View file : {"主图/1.jpg", "属性图/1_红/001红.jpg", "属性图/3_白/001白.jpg", "属性图/6_蓝.jpg",
                           "手机详情页/800_1.jpg", "细节图/0001.jpg"})
-    EXPECT_TRUE(world.files().contains(gbk_to_utf8("茶/" + Text(file)))) << gbk_to_utf8(file);
+    EXPECT_TRUE(world.files().contains("茶/" + Text(file))) << file;
 }
 
 TEST(Jd, OlderPagesNeedNotListTheirPictures) {
@@ -174,9 +174,9 @@ skuid: 7694047, name: '杯', desc: '//dx.3.cn/desc/7694047?cdn=2'}};</script><di
     ItemWorld world;
     world.wishes.options.review_pictures = false;
     EXPECT_TRUE(world.run(download_jd_item, link).finished());
-    EXPECT_EQ(world.files().contains(gbk_to_utf8("保温杯/主图/2.png")), !refused);
+    EXPECT_EQ(world.files().contains("保温杯/主图/2.png"), !refused);
     for (const View file : {"主图/1.jpg", "细节图/0003.jpg", "手机详情页/694047_1.jpg"})
-      EXPECT_TRUE(world.files().contains(gbk_to_utf8("保温杯/" + Text(file)))) << gbk_to_utf8(file);
+      EXPECT_TRUE(world.files().contains("保温杯/" + Text(file))) << file;
   }
 }
 

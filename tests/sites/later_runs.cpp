@@ -20,8 +20,9 @@ bool is_picture(const std::string& file) {
 }
 
 // A text without its times, as if no file of the seller's had been in the way.
-Bytes told(Bytes text, const Files& sellers) {
-  if (text.find('\0') != Bytes::npos) return text;  // a picture
+Bytes told(const Bytes& bytes, const Files& sellers) {
+  if (bytes.find('\0') != Bytes::npos) return bytes;  // a picture
+  Text text = text_from_file(bytes);
   for (const auto& [file, bytes] : sellers) {
     const Text name = to_text(Path(file).stem());
     text = replace(text, name + "_2", name);
@@ -58,7 +59,7 @@ class LaterRuns : public testing::TestWithParam<Played>, public ItemWorld {
     for (const Text& address : busy) shop.answer(address, {.status = 503});
     asked.clear();
     const Path list = shops() / GetParam().shop / "expected.txt";
-    const Job job = job_for(utf8_to_gbk(lines(read_file(list).value())[0]), false);
+    const Job job = job_for(lines(read_file(list).value())[0], false);
     const Outcome outcome = ItemWorld::run(job.worker, job.link);
     tables.emplace();  // the batch ends
     for (const SeenRequest& request : shop.requests())

@@ -40,5 +40,5 @@ TEST(Relay, GetsThePagesThatAShopRefuses) {
 
   world.wishes.services["relay.host"] = "relay.test.com";
   EXPECT_TRUE(world.run(download_pinduoduo_item, link).finished());
-  EXPECT_TRUE(world.files().contains(gbk_to_utf8("杯子/主图/1.jpg")));
+  EXPECT_TRUE(world.files().contains("杯子/主图/1.jpg"));
 }

@@ -24,8 +24,7 @@ TEST(Routes, FirstRowThatTakesTheLink) {
       {"http://me.yupoo.com/albums/5", "又拍相册"},
       {"some words", "淘宝、天猫、阿里巴巴"},
   };
-  for (const auto& [link, platform] : cases)
-    EXPECT_EQ(gbk_to_utf8(job_for(link, true).route.platform), gbk_to_utf8(platform)) << link;
+  for (const auto& [link, platform] : cases) EXPECT_EQ(job_for(link, true).route.platform, platform) << link;
 }
 
 TEST(Routes, AddressOfWhatTheUserCopied) {

@@ -55,8 +55,8 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
               "<title>Powered By Tianhong</title><body><img src=\"//t.cn/b.jpg\"></body>");
     ItemWorld world;
     EXPECT_TRUE(world.run(told.site, told.link).finished());
-    const std::string page = gbk_to_utf8("远程详情页.html"), folder = folder_of(world, page);
-    EXPECT_EQ(read_file(world.wishes.options.save_folder / folder / page), saved_page(told.description));
+    const std::string page = "远程详情页.html", folder = folder_of(world, page);
+    EXPECT_EQ(read_text(world.wishes.options.save_folder / folder / page), saved_page(told.description));
     EXPECT_EQ(folder_of(world, told.file), folder);
   }
 }
@@ -140,7 +140,7 @@ TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
     EXPECT_EQ(world.run(c.site, c.link).finished(), c.finished);
     EXPECT_EQ(shop.requests_for(c.interface), c.finished ? 1 : 3);
     EXPECT_TRUE(contains(world.status_lines.back(), "失败"));
-    EXPECT_EQ(folder_of(world, gbk_to_utf8("详情.html")), gbk_to_utf8("no 详情.html"));
+    EXPECT_EQ(folder_of(world, "详情.html"), "no 详情.html");
   }
 }
 
@@ -155,9 +155,8 @@ TEST(Sources, WhatNoAnswerHoldsIsMissing) {
     EXPECT_TRUE(outcome.finished());
     EXPECT_EQ(outcome.failed, 1);
     EXPECT_TRUE(contains(world.status_lines.back(), "描述"));
-    const std::string folder = gbk_to_utf8("大米／5kg/"), main = folder + gbk_to_utf8("主图/");
-    EXPECT_EQ(world.files(),
-              (std::set{main + "1.jpg", main + "2.png", folder + gbk_to_utf8("大米／5kg.url")}));
+    const std::string folder = "大米／5kg/", main = folder + "主图/";
+    EXPECT_EQ(world.files(), (std::set{main + "1.jpg", main + "2.png", folder + "大米／5kg.url"}));
   }
 }
 
@@ -177,7 +176,7 @@ TEST(Sources, SmallerCopiesComeOnlyWhereTheWholePicturesAreRefused) {
   EXPECT_TRUE(outcome.finished());
   EXPECT_EQ(outcome.missing, std::vector<Text>{"属性图"});
   for (const View file : {"主图/1.jpg", "细节图/001.jpg"})
-    EXPECT_TRUE(world.files().contains(gbk_to_utf8("玻尿酸面霜 50ml／瓶/" + Text(file))));
+    EXPECT_TRUE(world.files().contains("玻尿酸面霜 50ml／瓶/" + Text(file)));
 }
 
 // Its older interface may be gone, and the newer one lets only members in.
@@ -216,7 +215,7 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
     EXPECT_EQ(world.asked, (std::vector<Text>{data, Text(link), data}));
     EXPECT_EQ(contains(world.status_lines.back(), "要求登录"), !signs_in);
     if (!signs_in) continue;
-    EXPECT_TRUE(world.files().contains("Jacket & hood/" + gbk_to_utf8("主图/2.jpg")));
+    EXPECT_TRUE(world.files().contains("Jacket & hood/主图/2.jpg"));
     EXPECT_TRUE(world.run(download_shopee_item, link).finished());
     EXPECT_EQ(world.asked.size(), 4u) << "who is signed in sees no login";
   }
@@ -236,7 +235,7 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
       {download_weidian_item,
        weidian,
        "thor.weidian.com/detail/getItemInfo/1.0",
-       {.body = gbk_to_utf8(R"({"status":{"code":831013,"message":"商品不存在"},"result":null})")},
+       {.body = R"({"status":{"code":831013,"message":"商品不存在"},"result":null})"},
        gone},
       {download_weidian_item,
        weidian,
@@ -246,18 +245,17 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
       {download_taobao_family_item,
        taobao,
        taobao,
-       {.body = gbk_to_utf8("<meta charset=utf-8><title>淘宝网</title><h2>很抱歉，您查看的宝贝不存在</h2>")},
+       {.body = "<meta charset=utf-8><title>淘宝网</title><h2>很抱歉，您查看的宝贝不存在</h2>"},
        gone},
       {download_taobao_family_item,
        taobao,
        taobao,
-       {.body = gbk_to_utf8(
-            "<meta charset=utf-8><title>淘宝网</title><script>var words = '宝贝不存在';</script>")},
+       {.body = "<meta charset=utf-8><title>淘宝网</title><script>var words = '宝贝不存在';</script>"},
        "没有找到商品图片"},
       {download_xiaohongshu_goods,
        xiaohongshu,
        "mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc",
-       {.body = gbk_to_utf8(R"({"code":-1,"success":false,"msg":"访问过于频繁"})")},
+       {.body = R"({"code":-1,"success":false,"msg":"访问过于频繁"})"},
        unread},
   };
   for (const auto& [worker, link, asked, reply, told] : cases) {
@@ -265,7 +263,7 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
     shop.answer(asked, reply);
     ItemWorld world;
     EXPECT_FALSE(world.run(worker, link).finished());
-    EXPECT_TRUE(contains(world.status_lines.back(), told)) << link << gbk_to_utf8(world.status_lines.back());
+    EXPECT_TRUE(contains(world.status_lines.back(), told)) << link << world.status_lines.back();
   }
 }
 
@@ -280,11 +278,11 @@ TEST(Sources, DouyinShowsTheRestInItsAppAlone) {
   const Outcome outcome =
       world.run(download_douyin_item,
                 "https://haohuo.jinritemai.com/ecommerce/trade/detail/index.html?alkey=1&goods_detail=" +
-                    url_encode(gbk_to_utf8(item)) + "&id=3818580136710766755");
+                    url_encode(item) + "&id=3818580136710766755");
   EXPECT_FALSE(outcome.finished());
   EXPECT_EQ(outcome.failed, 0);
   EXPECT_TRUE(contains(world.status_lines.back(), "抖音只在它的应用里显示其余内容"));
-  EXPECT_TRUE(world.files().contains(gbk_to_utf8("亚麻-围裙 & 口袋/主图/1.jpg")));
+  EXPECT_TRUE(world.files().contains("亚麻-围裙 & 口袋/主图/1.jpg"));
 }
 
 constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
@@ -321,8 +319,7 @@ TEST(Sources, AliExpressIsTheSameInTheUsualMode) {
   ItemWorld world;
   EXPECT_TRUE(world.run(job.worker, job.link).finished());
   for (const View file : {"主图/2.png", "属性图/White-Gold_1.jpg", "属性图/Black_2.png", "细节图/A1.jpg"})
-    EXPECT_TRUE(world.files().contains(gbk_to_utf8("Cordless Reading Lamp with 3 Colours/" + Text(file))))
-        << gbk_to_utf8(file);
+    EXPECT_TRUE(world.files().contains("Cordless Reading Lamp with 3 Colours/" + Text(file))) << file;
   const Path table = world.wishes.options.save_folder / to_path("SKU记录.xls");
   EXPECT_TRUE(contains(read_file(table).value(), "S4black.png\tBlack\t"));
 }

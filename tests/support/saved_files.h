@@ -17,7 +17,7 @@ inline std::map<Bytes, std::string> sources(std::span<const SeenRequest> request
   std::map<Bytes, std::string> found;
   for (const SeenRequest& request : requests) {
     const Text address = (request.secure ? "https://" : "http://") + request.host + request.path;
-    found.emplace(http.send({.url = address}, {}).body, gbk_to_utf8(address));
+    found.emplace(http.send({.url = address}, {}).body, address);
   }
   return found;
 }
@@ -27,15 +27,15 @@ inline std::string without_times(std::string path, const std::set<std::string>& 
   for (const std::string& time : times)
     for (auto at = path.find(time); at != std::string::npos; at = path.find(time))
       path.replace(at, time.size(), "TIME");
-  return std::regex_replace(path, std::regex(gbk_to_utf8("(/（.*_\\d+_\\d+_\\d+)\\d{5}([._])")), "$1TIME$2");
+  return std::regex_replace(path, std::regex("(/（.*_\\d+_\\d+_\\d+)\\d{5}([._])"), "$1TIME$2");
 }
 
 // Those that a page names without a host lie beside it.
 inline void expect_local_pictures(const Path& page) {
-  for (const Text& address : entries(read_file(page).value_or(""), " src=\""))
+  for (const Text& address : entries(read_text(page), " src=\""))
     EXPECT_TRUE(contains(address, "//") ||
                 std::filesystem::exists(page.parent_path() / to_path(url_decode(address))))
-        << gbk_to_utf8(address);
+        << address;
 }
 
 struct SavedFiles {
@@ -56,7 +56,7 @@ inline SavedFiles saved_files(const Path& save, const std::map<Bytes, std::strin
     const auto source = sources.find(bytes);
     saved.lines.insert(source == sources.end() ? path : path + " <- " + source->second);
     saved.contents[path] = bytes;
-    if (path.ends_with(gbk_to_utf8("/详情.html"))) expect_local_pictures(entry.path());
+    if (path.ends_with("/详情.html")) expect_local_pictures(entry.path());
   }
   return saved;
 }
@@ -70,7 +70,7 @@ inline void expect_saved(std::istream& expected, const SavedFiles& saved) {
       wanted.insert(line);
     } else {
       const auto file = saved.contents.find(line.substr(0, mark));
-      const std::string text = file == saved.contents.end() ? "" : gbk_to_utf8(file->second);
+      const std::string text = file == saved.contents.end() ? "" : text_from_file(file->second);
       EXPECT_NE(text.find(line.substr(mark + 3)), std::string::npos) << line << "\nin " << text;
     }
   }

@@ -132,7 +132,7 @@ Reply reply_from_file(const Path& file, const Address& asked) {
   if (reply.body.empty()) return {.body = test_picture(400, 300, asked.place), .type = "image/jpeg"};
   reply.type = type_of(asked.place, reply.body);
   const bool gbk = file.extension() == ".gbk" || declares_gbk(reply.body);
-  if (is_text(reply.type) && gbk) reply.body = utf8_to_gbk(reply.body);
+  if (is_text(reply.type) && gbk) reply.body = gbk_bytes(clean_text(reply.body));
   return reply;
 }
 
@@ -432,7 +432,7 @@ std::string TestShop::environment() const {
 
 void TestShop::page(View address, View text) {
   const Text type = type_of(Address(address).place, text);
-  answer(address, {.body = declares_gbk(text) ? Bytes(text) : gbk_to_utf8(text), .type = type});
+  answer(address, {.body = declares_gbk(text) ? gbk_bytes(text) : Bytes(text), .type = type});
 }
 
 void TestShop::answer(View address, Reply reply) {

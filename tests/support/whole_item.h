@@ -23,7 +23,7 @@ inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld&
   const std::size_t earlier_requests = shop.requests().size();
 
   world.wishes.store.naming.文件夹标题 = "商品标题_商品ID或日期_货号_商品编码";
-  const Job job = job_for(utf8_to_gbk(link), false);
+  const Job job = job_for(link, false);
   ASSERT_TRUE(job.worker) << "no shop takes " << link;
   const std::time_t begin = std::time(nullptr);
   const Outcome outcome = run(job.worker, job.link);
@@ -38,8 +38,9 @@ inline void expect_whole_item(const Path& list, const TestShop& shop, ItemWorld&
                   sources(std::span(requests).subspan(earlier_requests), *world.http), times);
   expect_saved(expected, saved);
   if (!testing::Test::HasFailure()) return;
-  std::cout << "Taken for: " << gbk_to_utf8(job.route.platform) << "\nLast status line: "
-            << gbk_to_utf8(world.status_lines.empty() ? "" : world.status_lines.back()) << "\nRequests:\n";
+  std::cout << "Taken for: " << job.route.platform
+            << "\nLast status line: " << (world.status_lines.empty() ? "" : world.status_lines.back())
+            << "\nRequests:\n";
   for (const SeenRequest& request : std::span(requests).subspan(earlier_requests))
     std::cout << request << "\n";
 }

@@ -115,7 +115,7 @@ std::map<Text, Text> columns(const Path& package, std::size_t item = 0) {
   std::map<Text, Text> found;
   if (file.records.size() <= item + 3) return found;
   for (std::size_t i = 0; i < file.records[item + 3].values.size(); ++i)
-    found[file.records[1].values[i].text] = utf8_to_gbk(file.records[item + 3].values[i].text);
+    found[file.records[1].values[i].text] = (file.records[item + 3].values[i].text);
   return found;
 }
 
@@ -123,9 +123,9 @@ struct ShoeShop : TestShop {
   ShoeShop() {
     page("item.taobao.com/item.htm", shoe_page);
     answer("img.test/gone.jpg", {.status = 404});
-    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("品牌")), "20000:0;");
-    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("材质")), "20021:0;20021:0;");
-    page("props.test/ask?name1=" + url_encode(gbk_to_utf8("款式")), "</script>;122:33;");
+    page("props.test/ask?name1=" + url_encode("品牌"), "20000:0;");
+    page("props.test/ask?name1=" + url_encode("材质"), "20021:0;20021:0;");
+    page("props.test/ask?name1=" + url_encode("款式"), "</script>;122:33;");
   }
 };
 
@@ -163,8 +163,7 @@ TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
       {"picture", m1 + ":1:0:|;" + m2 + ":1:1:|;" + red + ":2:0:1627207:28341|;"},
       {"picture_status", "2;2;2;"},
   };
-  for (const auto& [column, value] : expected)
-    EXPECT_EQ(gbk_to_utf8(row[column]), gbk_to_utf8(value)) << column;
+  for (const auto& [column, value] : expected) EXPECT_EQ(row[column], value) << column;
   EXPECT_EQ(
       row["qualification"],
       "%7B%20%22outlet_field_certification%22%20%3A%20%22%22%2C%20%22outlet_field_inspection_report_1%22%"
@@ -189,8 +188,8 @@ TEST(TaobaoPackage, TellsProvinceAndCity) {
     world.run(shoe_shop, "http://item.taobao.com/item.htm?id=5");
     std::map<Text, Text> row =
         columns(world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包.csv"));
-    EXPECT_EQ(gbk_to_utf8(row["location_state"]), gbk_to_utf8(province));
-    EXPECT_EQ(gbk_to_utf8(row["location_city"]), gbk_to_utf8(city));
+    EXPECT_EQ(row["location_state"], province);
+    EXPECT_EQ(row["location_city"], city);
   }
 }
 

@@ -9,7 +9,7 @@
 namespace {
 
 Text text_of(const ItemWorld& world, const char* path) {
-  return read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing");
+  return text_from_file(read_file(world.wishes.options.save_folder / to_path(path)).value_or("missing"));
 }
 
 TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
@@ -46,7 +46,7 @@ TEST(TaobaoItem, ShowsItsMainPicturesInTheDescriptionWithoutCopies) {
   for (int run = 0; run < 2; ++run) {
     world.run(download_taobao_family_item, "https://item.taobao.com/item.htm?id=520");
     const Text page = text_of(world, "女鞋 春款 平底-单鞋/细节图/详情.html");
-    EXPECT_TRUE(contains(page, "<img src=\"../主图/1.jpg\"")) << gbk_to_utf8(page);
+    EXPECT_TRUE(contains(page, "<img src=\"../主图/1.jpg\"")) << page;
   }
   EXPECT_EQ(shop.requests_for("img.alicdn.com/d1.jpg"), 1);
 }
@@ -144,7 +144,7 @@ TEST(TaobaoItem, NothingStandsBetweenThePartsOfADescriptionButWhatOneLacks) {
   const Text page = text_of(world, "单鞋/细节图/远程详情页.html");
   EXPECT_TRUE(contains(
       page, R"(<!-- 上 --><p title="5' 高">真丝</p><style>b{}</style><p>洗涤</p></style><p>尺码</p>)"))
-      << gbk_to_utf8(page);
+      << page;
 }
 
 TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
@@ -178,7 +178,7 @@ TEST(TaobaoReviews, OfNewerPagesComeUpToTheLastPage) {
     EXPECT_EQ(host_of(world.shown[0]), "login.taobao.com");
     const Text text = text_of(world, "春季碎花连衣裙 收腰-新款/评论图片/评论内容.txt");
     EXPECT_EQ(contains(text, "没有图的评论"), all);
-    EXPECT_TRUE(contains(text, "第一页的评论") && contains(text, "第三页的评论")) << gbk_to_utf8(text);
+    EXPECT_TRUE(contains(text, "第一页的评论") && contains(text, "第三页的评论")) << text;
 
     shop.page(page(3), R"({"ret":["FAIL_BIZ_LIMITED::系统繁忙"],"data":{}})");
     EXPECT_FALSE(world.run(download_taobao_family_item, newer_link).finished());
@@ -231,8 +231,8 @@ TEST(TaobaoItem, OnlyAHeldBackPhoneDescriptionHoldsItsLink) {
       Options& options = world.wishes.options;
       options.review_pictures = options.other_pictures = options.description_pictures = false;
       const Outcome outcome = world.run(download_taobao_family_item, link);
-      EXPECT_EQ(outcome.finished(), !holds) << name << gbk_to_utf8(refusal);
-      EXPECT_EQ(outcome.failed, holds) << name << gbk_to_utf8(refusal);
+      EXPECT_EQ(outcome.finished(), !holds) << name << refusal;
+      EXPECT_EQ(outcome.failed, holds) << name << refusal;
       EXPECT_TRUE(contains(world.status_lines.back(), "手机详情"));
     }
 }
@@ -246,8 +246,7 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
     }
     Text page;
   };
-  const Text page =
-      utf8_to_gbk(read_file(shops() / "taobao_today/item.taobao.com/item.htm?id=680012").value());
+  const Text page = read_file(shops() / "taobao_today/item.taobao.com/item.htm?id=680012").value();
   for (const auto& [named, shown] : {std::pair{true, true}, {true, false}, {false, false}}) {
     TestShop shop("taobao_today");
     if (!named) shop.page(newer_link, replace(page, "pcADescUrl", "itemUrl"));
@@ -270,8 +269,7 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
 
 TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
   const Text link = "https://detail.tmall.com/item.htm?id=680066";
-  const Text page =
-      utf8_to_gbk(read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value());
+  const Text page = read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value();
   const Text limited =
       rewritten(page, {{"pcADescUrl", "itemUrl"},
                        {"\"extensionInfoVO\"", "\"x\""},
@@ -313,7 +311,7 @@ TEST(TaobaoItem, DescriptionsComeFromWhereTheyStand) {
     ItemWorld world;
     EXPECT_TRUE(world.run(download_taobao_family_item, newer_link).finished());
     const Text page = text_of(world, "春季碎花连衣裙 收腰-新款/细节图/远程详情页.html");
-    EXPECT_TRUE(page.ends_with(shown)) << gbk_to_utf8(page);
+    EXPECT_TRUE(page.ends_with(shown)) << page;
   }
 }
 

@@ -17,7 +17,7 @@ struct PackageWorld : ItemWorld {
 };
 
 Text value(const CsvFile& package, std::size_t item, View column) {
-  return utf8_to_gbk(package.records.at(item + 3).values.at(package.column(column).value()).text);
+  return package.records.at(item + 3).values.at(package.column(column).value()).text;
 }
 
 // As other tools write them: UTF-16 with tabs.
@@ -33,10 +33,7 @@ Bytes foreign_package() {
         R"row("<wapDesc><txt>hi</txt><img>http://img.test/w#.png</img><img size=1x1>/etc/passwd</img></wapDesc>")row";
     text += replace(row, "#", n) + "\r\n";
   }
-  Bytes bytes = "\xFF\xFE";
-  for (const char16_t unit : utf8_to_utf16(replace(gbk_to_utf8(text), "hi", "\xF0\x9F\x98\x80")))
-    bytes.append({static_cast<char>(unit & 0xFF), static_cast<char>(unit >> 8)});
-  return bytes;
+  return "\xFF\xFE" + converted(replace(text, "hi", "😀"), "UTF-8", "UTF-16LE").value();
 }
 
 TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
@@ -51,7 +48,7 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
 
   const Bytes written = read_file(world.new_file).value_or("");
   const CsvFile package = read_csv_file(written);
-  EXPECT_EQ(package.encoding, CsvFile::Encoding::utf16);
+  EXPECT_EQ(package.charset, "UTF-16LE");
   EXPECT_EQ(package.separator, '\t');
   for (std::size_t i : {0, 1}) {
     const Text n = std::to_string(i + 1);
@@ -74,13 +71,13 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
                                                     "\"><img src=\"http://img.test/gone.jpg\">");
     EXPECT_EQ(value(package, i, "picture"),
               name + ":1:0:|" + to_text(main) + ";" + hash + ":2:0:1:2|" + to_text(colour) + ";");
-    EXPECT_EQ(value(package, i, "wireless_desc"), "<wapDesc><txt>?</txt><img>" + to_text(mobile) +
+    EXPECT_EQ(value(package, i, "wireless_desc"), "<wapDesc><txt>😀</txt><img>" + to_text(mobile) +
                                                       "</img><img size=1x1>/etc/passwd</img></wapDesc>");
     const Path shared = world.output / to_path("CSV数据包");
     EXPECT_EQ(read_file(shared / (name + ".tbi")), remote("m" + n + ".jpg"));
     EXPECT_EQ(read_file(shared / (hash + ".tbi")), remote("s" + n + ".jpg"));
-    const Text page = read_file(folder / to_path("手机详情页/手机详情" + n + ".html")).value_or("");
-    EXPECT_TRUE(contains(page, "<p>?</p><img src=\"" + file_address(mobile) + "\">")) << gbk_to_utf8(page);
+    const Text page = read_text(folder / to_path("手机详情页/手机详情" + n + ".html"));
+    EXPECT_TRUE(contains(page, "<p>😀</p><img src=\"" + file_address(mobile) + "\">")) << page;
   }
 
   const std::size_t requests = shop.requests().size();
@@ -127,7 +124,7 @@ TEST(LocalizePackage, KnowsThePicturesOfAChangedPackageAgain) {
 
   // Another item comes in front of it.
   const Bytes earlier = read_file(world.file).value_or("");
-  Bytes both = package_of({}) + "\r\n";
+  Bytes both = package_of({});
   for (const View rows : other_rows(earlier, "none")) both += rows;
   ASSERT_TRUE(write_file(world.file, both));
   EXPECT_EQ(world.localize().new_files, 0);
@@ -144,7 +141,7 @@ TEST(LocalizePackage, ReadsTheProgramsOwn) {
   row["outer_id"].text = "7";
   row["description"].text = "<img src=\"http://img.test/1.jpg\">";
   row["picture"].text = "AB:1:0:|;../../secret:1:1:|;";
-  ASSERT_TRUE(write_file(world.file, package_of(row) + "\r\n\"open,1"));
+  ASSERT_TRUE(write_file(world.file, package_of(row) + "\"open,1"));
   ASSERT_TRUE(write_file(beside / to_path("我的 包/AB.tbi"), "picture"));
   ASSERT_TRUE(write_file(beside / "secret.tbi", "secret"));
   // As the link box tells a path with letters that it lacks.
@@ -153,7 +150,7 @@ TEST(LocalizePackage, ReadsTheProgramsOwn) {
 
   row["description"].text =
       "<img src=\"" + file_address(world.output / to_path("鞋/细节图/0001.jpg")) + "\">";
-  EXPECT_EQ(read_file(world.new_file), package_of(row) + "\r\n\"open,1");
+  EXPECT_EQ(read_file(world.new_file), package_of(row) + "\"open,1");
   EXPECT_EQ(read_file(world.output / to_path("鞋/主图/1.jpg")), "picture");
   EXPECT_FALSE(std::filesystem::exists(world.output / to_path("鞋/主图/2.jpg")));
 }

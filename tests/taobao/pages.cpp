@@ -52,7 +52,7 @@ TEST(TaobaoPage, ShowsItsColoursInEightForms) {
     Texts colours;
     for (const RemotePicture& colour : colour_pictures(c.page, c.link))
       colours.insert(colours.end(), {colour.name, colour.url});
-    EXPECT_EQ(colours, c.colours) << gbk_to_utf8(c.page);
+    EXPECT_EQ(colours, c.colours) << c.page;
   }
 }
 
@@ -85,7 +85,7 @@ TEST(TaobaoPage, NamesSixSourcesOfItsDescription) {
     Texts sources;
     for (const auto& [address, html] : description_sources(c.page, "files"))
       sources.push_back(address + html);
-    EXPECT_EQ(sources, c.sources) << gbk_to_utf8(c.page);
+    EXPECT_EQ(sources, c.sources) << c.page;
   }
 }
 
@@ -95,7 +95,7 @@ TEST(TaobaoPage, GetsItsDescriptionInManyWrappings) {
   for (const Text& answer :
        {html, "var desc='" + html + "';", "window.productdescription='" + escaped + "';",
         "var offer_details={\"content\":\"" + escaped + "\"};", "{\"descr\" : \"" + escaped + "\",\"x\":1}"})
-    EXPECT_EQ(gbk_to_utf8(description_in(answer)), gbk_to_utf8(html));
+    EXPECT_EQ(description_in(answer), html);
 }
 
 TEST(TaobaoPage, OfBothFormsIsReadAsAnOlderOne) {

@@ -8,8 +8,9 @@ namespace {
 
 using Texts = std::vector<Text>;
 
-TEST(Encoding, PagesOfAnyCharsetBecomeGbk) {
-  const Bytes utf8 = gbk_to_utf8("价格€");
+TEST(Encoding, PagesComeInAnyCharset) {
+  const Text utf8 = "价格€";
+  const Bytes gbk = file_bytes("价格");
   struct {
     Bytes body;
     Text charset, text;
@@ -19,31 +20,29 @@ TEST(Encoding, PagesOfAnyCharsetBecomeGbk) {
       {utf8 + "\xE4\xBB", "", "价格€?"},  // broken off inside a character
       {"<meta charset=\"utf-8\">" + utf8 + "\xFF", "", "<meta charset=\"utf-8\">价格€?"},  // one bad byte
       {utf8 + "\xFF" + utf8, "", "价格€?价格€"},
-      {"价格", "", "价格"},
-      {"价格\x81\x01\x81", "gbk", "价格?\x01?"},
-      {"价格", "text/html; charset=GB2312", "价格"},
-      {"a\x81\x30\x81\x30格", "gb18030", "a?格"},
+      {gbk, "", "价格"},
+      {gbk + "\x81\x01\x81", "gbk", "价格?\x01?"},
+      {gbk, "text/html; charset=GB2312", "价格"},
+      {"a\x81\x30\x81\x30" + gbk, "gb18030", "a\u0080价格"},
       {"\x89\xBF\x8A\x69", "text/html;charset=\"Shift_JIS\"", "価格"},
       {"caf\xE9", "iso-8859-1", "café"},
-      {"价格", "no-such-thing", "价格"},
+      {gbk, "no-such-thing", "价格"},
       {"", "utf-8", ""},
   };
-  for (const auto& c : cases) EXPECT_EQ(page_bytes_to_text(c.body, c.charset), c.text) << gbk_to_utf8(c.text);
+  for (const auto& c : cases) EXPECT_EQ(page_bytes_to_text(c.body, c.charset), c.text) << c.text;
 }
 
 TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
   struct {
     Text text, decoded;
   } const scripts[] = {
-      {"\\u4e2d%u6587%41\\x3C\\/\\\"", "中文A</\""},
-      {"\\\\u4e2d", "中"},
-      {"\\ud83d\\ude00!", "?!"},
-      {"a\r\nb'c’乗\\n", "a\r\nb'c’乗\n"},
+      {"\\u4e2d%u6587%41\\x3C\\/\\\"", "中文A</\""}, {"\\\\u4e2d", "中"},
+      {"\\ud83d\\ude00 \\ud83d!", "😀 ?!"},           {"a\r\nb'c’乗\\n", "a\r\nb'c’乗\n"},
       {"100% \\u12 %u12 \\", "100% u12 %u12 \\"},
   };
-  for (const auto& c : scripts) EXPECT_EQ(script_unescape(c.text), c.decoded) << gbk_to_utf8(c.text);
+  for (const auto& c : scripts) EXPECT_EQ(script_unescape(c.text), c.decoded) << c.text;
 
-  EXPECT_EQ(decode_numeric_entities("a&#20013;&#x6587;&#65b&#;&#128512;&#99999999;"), "a中文Ab&#;??");
+  EXPECT_EQ(decode_numeric_entities("a&#20013;&#x6587;&#65b&#;&#128512;&#99999999;"), "a中文Ab&#;😀?");
   EXPECT_EQ(decode_entities("&lt;A&amp;B&gt; &quot;1&#39;&quot; &amp;lt; R&D &copy"),
             "<A&B> \"1'\" &lt; R&D &copy");
 }
@@ -55,9 +54,9 @@ TEST(Encoding, HtmlBecomesPlainText) {
 }
 
 TEST(Encoding, AddressesAreCoded) {
-  EXPECT_EQ(url_encode("a_b.c-d/啊"), "a_b.c-d%2F%B0%A1");
+  EXPECT_EQ(url_encode("a_b.c-d/啊"), "a_b.c-d%2F%E5%95%8A");
   EXPECT_EQ(percent_encode("a b"), "%61%20%62");
-  EXPECT_EQ(url_decode("%41%42c%B0%a1 100%"), "ABc啊 100%");
+  EXPECT_EQ(url_decode("%41%42c%E5%95%8a 100%"), "ABc啊 100%");
 }
 
 TEST(Json, ReadsValuesOutOfAPage) {

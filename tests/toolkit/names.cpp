@@ -20,7 +20,7 @@ TEST(Names, TitlesLoseSlogansAndForbiddenCharacters) {
       {Text(100, 'a'), Text(70, 'a')},
       {Text(69, 'a') + "啊", Text(69, 'a')},
   };
-  for (const auto& c : cases) EXPECT_EQ(title_to_file_name(c.from), c.to) << gbk_to_utf8(c.from);
+  for (const auto& c : cases) EXPECT_EQ(title_to_file_name(c.from), c.to) << c.from;
 }
 
 TEST(Names, TheLastGuardGivesValidNamesOnly) {
@@ -30,25 +30,27 @@ TEST(Names, TheLastGuardGivesValidNamesOnly) {
       {"..", "7"},
       {"..jpg", "7.jpg"},
       {".NET", "NET"},
-      {"A\x81\x01\x81\x5C"
+      {"Đỏ\u200B\u202E\u2003.\uFEFF", "Đỏ"},  // marks and blanks that nobody sees
+      {"A\xE4\xB9:\x97"
        "B",
-       "A乗B"},
-      {"A\x81:\x81\x5C"
-       "B",
-       "A乗B"},
+       "AB"},
       {"\x01\n", "7"},
       {"乗倈", "乗倈"},
       {"CON", "_CON"},
       {"lpt1.txt", "_lpt1.txt"},
       {"console", "console"},
   };
-  for (const auto& c : cases) EXPECT_EQ(safe_name(c.from, "7"), c.to) << gbk_to_utf8(c.from);
+  for (const auto& c : cases) EXPECT_EQ(safe_name(c.from, "7"), c.to) << c.from;
   EXPECT_EQ(safe_name("", "../x"), "x");
 
   EXPECT_EQ(safe_name(Text(149, 'a') + " b", "7"), Text(149, 'a'));
   const Text name = safe_name(Text(300, 'a') + ".jpg", "7");
-  EXPECT_LE(name.size(), 150u);
-  EXPECT_TRUE(name.ends_with("a.jpg"));
+  EXPECT_EQ(name, Text(146, 'a') + ".jpg");
+  for (const Text letter : {"鞋", "Đ", "😀"}) {
+    Text title;
+    for (int i = 0; i < 300; ++i) title += letter;
+    EXPECT_LE(safe_name(title, "7").size(), 225u) << letter;  // some bytes are left for "_2" and an ending
+  }
 }
 
 TEST(Names, ExtensionsComeFromTheAddressWithoutItsQuery) {

@@ -10,23 +10,19 @@ namespace {
 
 using Texts = std::vector<Text>;
 
-// Second bytes: 乗 81\, 倈 82|, 丂 81@, 乤 81a.
-TEST(Text, SearchesNeverMatchInsideACharacter) {
+TEST(Text, SearchesTellWhereATextStands) {
   struct {
     Text text, what;
     std::size_t first, last;
   } const cases[] = {
-      {"乗\\b\\", "\\", 2, 4},
-      {"倈|倈", "|", 2, 2},
-      {"丂丂丂", "@", View::npos, View::npos},
-      {"啊啊啊", "啊", 0, 4},
-      {"\xB0\xA1\xB0\xA1", "\xA1\xB0", View::npos, View::npos},
+      {"a|乗|b", "|", 1, 5},
+      {"啊啊啊", "啊", 0, 6},
       {"abc", "", 0, View::npos},
       {"abc", "abcd", View::npos, View::npos},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(find(c.text, c.what), c.first) << gbk_to_utf8(c.text);
-    EXPECT_EQ(find_last(c.text, c.what), c.last) << gbk_to_utf8(c.text);
+    EXPECT_EQ(find(c.text, c.what), c.first) << c.text;
+    EXPECT_EQ(find_last(c.text, c.what), c.last) << c.text;
   }
   EXPECT_EQ(find(Text("aXa"), Text("a"), 1), 2u);
 }
@@ -34,13 +30,12 @@ TEST(Text, SearchesNeverMatchInsideACharacter) {
 TEST(Text, AnyCaseFoldsLettersOnly) {
   const Text far(1000, '-');
   EXPECT_EQ(find(far + "<DIV", "<div", 0, Case::any), 1000u);
-  EXPECT_EQ(find("乤", "乁", 0, Case::any), View::npos);  // 81a and 81A
   EXPECT_EQ(find("{", "[", 0, Case::any), View::npos);
   EXPECT_EQ(find_last("aBAb", "ab", View::npos, Case::any), 2u);
   EXPECT_EQ(replace("Map乤mAP", "map", "", Case::any), "乤");
 }
 
-TEST(Text, ReplaceSplitAndTrimKeepCharactersWhole) {
+TEST(Text, ReplaceSplitTrimAndShorten) {
   EXPECT_EQ(replace("乗\\乗", "\\", "/"), "乗/乗");
   EXPECT_EQ(replace("aaa", "aa", "a"), "aa");
   EXPECT_EQ(replace("abc", "", "x"), "abc");
@@ -48,9 +43,9 @@ TEST(Text, ReplaceSplitAndTrimKeepCharactersWhole) {
   EXPECT_EQ(split("", "|"), Texts{});
   EXPECT_EQ(lines("a\r\nb\n\rc\r\n"), (Texts{"a", "b", "", "c"}));
   EXPECT_EQ(trim(" 　a b　 　"), "a b");
-  EXPECT_EQ(trim("\xC1\xA1\xA1"), "\xC1\xA1\xA1");
   EXPECT_EQ(shorten("a啊啊", 4), "a啊");
   EXPECT_EQ(shorten("a啊啊", 5), "a啊啊");
+  EXPECT_EQ(shorten("Đỏ😀😀", 9), "Đỏ😀");
 }
 
 TEST(Text, Cuts) {
@@ -86,33 +81,47 @@ TEST(Text, Numbers) {
     double value;
   } const cases[] = {{"12.50元", 12.5}, {" -3", -3}, {"+.5", .5}, {"元12", 0},
                      {"nan", 0},        {"", 0},     {"1e5", 1}};
-  for (const auto& c : cases) EXPECT_EQ(number(c.text), c.value) << gbk_to_utf8(c.text);
+  for (const auto& c : cases) EXPECT_EQ(number(c.text), c.value) << c.text;
   EXPECT_EQ(number_text(12.5), "12.5");
   EXPECT_EQ(number_text(100), "100");
   EXPECT_EQ(number_text(0.1 + 0.2), "0.3");
   EXPECT_EQ(number_text(-0.00001), "0");
 }
 
-TEST(TextCodec, TurnsEveryWayAndMarksWhatGbkLacks) {
-  const Text text = "a啊乗—·…€〇";
-  const Bytes utf8 = reinterpret_cast<const char*>(u8"a啊乗—·…€〇");
-  EXPECT_EQ(gbk_to_utf8(text), utf8);
-  EXPECT_EQ(utf8_to_gbk(utf8), text);
-  EXPECT_EQ(utf16_to_gbk(gbk_to_utf16(text)), text);
-  EXPECT_EQ(gbk_to_utf8("\x80"), gbk_to_utf8("€"));
-  EXPECT_EQ(utf8_to_gbk("bj\xC3\xB6rn \xF0\x9F\x98\x80!"), "bj?rn ?!");
-  EXPECT_EQ(utf16_to_gbk(u"\U0001F600!"), "?!");
-  EXPECT_EQ(utf8_to_gbk("\xC2\xA5\xC2\xA0"
-                        "12"),
-            "￥ 12");
+// Files that earlier versions wrote, and programs that read nothing but GBK, know a text by these bytes.
+TEST(TextCodec, FilesAndPackagesHaveTheirOwnBytes) {
+  struct {
+    Text text;
+    Bytes file, gbk;
+    std::size_t length;
+  } const cases[] = {
+      {"a啊—·€", "a\xB0\xA1\xA1\xAA\xA1\xA4\xA2\xE3", "a\xB0\xA1\xA1\xAA\xA1\xA4\xA2\xE3", 9},
+      {"Größe",
+       "Gr\x81\x30\x8B\x32\x81\x30\x89\x38"
+       "e",
+       "Gr??e", 7},
+      {"鞋😀!", "\xD0\xAC\x94\x39\xFC\x36!", "\xD0\xAC?!", 7},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(file_bytes(c.text), c.file) << c.text;
+    EXPECT_EQ(text_from_file(c.file), c.text);
+    EXPECT_EQ(gbk_bytes(c.text), c.gbk);
+    EXPECT_EQ(gbk_or_utf8(c.text), c.file == c.gbk ? c.gbk : c.text);
+    EXPECT_EQ(gbk_length(c.text), c.length);
+  }
+  EXPECT_EQ(text_from_file("\x80 \xFF"), "€ ?");
+}
 
-  EXPECT_TRUE(is_utf8(utf8));
+TEST(TextCodec, WhatComesInIsSoundAndHasTheUsualSigns) {
+  EXPECT_EQ(clean_text("björn\xA0\xF0\x9F\x98 😀"), "björn?? 😀");
+  EXPECT_EQ(clean_text("\u00A5\u00A012 \u00A3\u00A2\uFFFD"), "￥ 12 ￡￠?");
+  EXPECT_TRUE(is_utf8("a啊乗—·…€〇"));
   for (View bad : {"\xC0\x80", "\xE5\x95", "\xED\xA0\x80", "\xF5\x80\x80\x80", "\xB0\xA1", "12345678\xFF"})
     EXPECT_FALSE(is_utf8(bad));
 }
 
-// A mark with another one would never be found in a page.
-TEST(TextCodec, HasEveryCharacterOfTheSources) {
+// A mark with a character that texts lose when they come in would never be found in a page.
+TEST(TextCodec, KeepsEveryCharacterOfTheSources) {
   const Path root = shops().parent_path().parent_path();
   int sources = 0;
   for (const char* folder : {"platform", "toolkit", "visit", "sites", "collect", "albums", "app"})
@@ -120,8 +129,7 @@ TEST(TextCodec, HasEveryCharacterOfTheSources) {
       if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h") continue;
       ++sources;
       std::ifstream file(entry.path());
-      for (std::string line; std::getline(file, line);)
-        EXPECT_EQ(gbk_to_utf8(utf8_to_gbk(line)), line) << entry.path();
+      for (std::string line; std::getline(file, line);) EXPECT_EQ(clean_text(line), line) << entry.path();
     }
   EXPECT_GT(sources, 100);
 }

@@ -123,7 +123,7 @@ TEST(Version, IsComparedByNumbers) {
 }
 
 TEST(Version, IsTakenOnlyWhenItsMakerSignedIt) {
-  const Text program = gbk_to_utf8("Kolvanev9.1正式版");
+  const Text program = "Kolvanev9.1正式版";
   const Signer maker, stranger;
   const struct {
     const char* what;
