@@ -4,18 +4,18 @@
 #include "visit/visit.h"
 
 struct BatchRunState {
-  std::vector<Text> list_lines;  // the link box when the batch started
-  int list_total = 0;            // lines
-  int list_skipped = 0;          // lines that only name a sub-folder
-  int items_done = 1;            // index of the next line, from 1
-  Text current_link;             // with the scheme that the line has
-  Text link_number_text;         // "3/12"
-  int position_number = 0;       // running number of the link
-  int position_width = 1;        // digits of the number of links
-  int links_started = 0;         // since the latest sub-folder line
-  Text category_marker_name;     // sub-folder of the latest sub-folder line
-  Text batch_subfolder;          // dated folder of the batch
-  Text compound_package_suffix;  // for a data package without a dated folder
+  std::vector<Text> list_lines;  // The link box held these lines when the batch started.
+  int list_total = 0;            // So many lines there are …
+  int list_skipped = 0;          // … and so many of them only name a sub-folder.
+  int items_done = 1;            // The next line has this number, from 1.
+  Text current_link;             // The link has the scheme that its line has.
+  Text link_number_text;         // It says how far the batch is, as in "3/12".
+  int position_number = 0;       // The link is the batch's first, second …
+  int position_width = 1;        // The number of links has so many digits.
+  int links_started = 0;         // So many links have begun since the latest line that names a sub-folder.
+  Text category_marker_name;     // The latest such line names this sub-folder.
+  Text batch_subfolder;          // The batch has this dated folder.
+  Text compound_package_suffix;  // A data package without a dated folder has this behind its name.
 
   Path folder(const Path& save_folder) const { return save_folder / to_path(batch_subfolder); }
   Path items_folder(const Path& save_folder) const {
