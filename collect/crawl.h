@@ -33,6 +33,7 @@ class Crawl : public Visit {
       : Visit(run, "", wish.address), wish(wish), taken(taken) {}
 
   const Wish wish;
+  std::chrono::milliseconds page_pause{};  // The user wants this pause between two pages.
   // Asks for what a route needs beside its list. Returns "" when the answer holds none of the marks.
   Text ask(const Request& request, const Marks& marks) {
     Reading reading = read(request, marks);

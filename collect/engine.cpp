@@ -157,6 +157,7 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
 
 void Collection::search(const Search& search) {
   Crawl crawl({run_.host, run_.http, user_, run_.stop}, search.wish, taken_);
+  crawl.page_pause = run_.host.page_pause();
   if (done_ > 0) pause(crawl, between_searches);
   if (!search.folder.empty()) begin_folder(search.folder);
   bool found = false;

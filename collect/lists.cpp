@@ -70,6 +70,7 @@ bool go_to_first_page(Crawl& crawl) {
     const Request request = dhgate_page(crawl, number);
     crawl.latest = crawl.ask(request, {dhgate_data, dhgate_item});
     crawl.asked = request.url;
+    crawl.wait(crawl.page_pause);
   }
   return first == 1 || !crawl.latest.empty();
 }
