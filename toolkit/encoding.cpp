@@ -1,5 +1,6 @@
 #include "toolkit/encoding.h"
 
+#include <QTextDocumentFragment>
 #include <algorithm>
 
 #include "platform/gui/text.h"
@@ -8,6 +9,7 @@
 namespace {
 
 constexpr std::size_t npos = View::npos;
+constexpr View letters_and_digits = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
 unsigned char byte(char c) {
   return static_cast<unsigned char>(c);
@@ -50,6 +52,12 @@ Text without_tags(View html) {
     }
   }
   return result;
+}
+
+// The sign that HTML calls by a name, as in "&eacute;". An unknown name stays as it is.
+Text named_sign(View entity) {
+  const QString text = QString::fromUtf8("x%1x").arg(to_qstring(entity));  // a blank at an end would be lost
+  return from_qstring(QTextDocumentFragment::fromHtml(text).toPlainText().mid(1).chopped(1));
 }
 
 }  // namespace
@@ -105,12 +113,16 @@ Text decode_numeric_entities(View text) {
 }
 
 Text decode_entities(View text) {
-  constexpr std::pair<View, View> names[] = {{"&times;", "×"}, {"&divide;", "÷"}, {"&nbsp;", " "},
-                                             {"&lt;", "<"},    {"&gt;", ">"},     {"&apos;", "'"},
-                                             {"&quot;", "\""}, {"&amp;", "&"}};
-  Text plain = decode_numeric_entities(text);
-  for (const auto& [name, sign] : names) plain = replace(plain, name, sign);
-  return plain;
+  const Text plain = decode_numeric_entities(text);
+  Text result;
+  std::size_t done = 0;
+  for (std::size_t at; (at = plain.find('&', done)) != npos;) {
+    result += plain.substr(done, at - done);
+    done = std::min(plain.find_first_not_of(letters_and_digits, at + 1), plain.size());
+    const bool is_name = plain.substr(done, 1) == ";";
+    result += is_name ? named_sign(plain.substr(at, ++done - at)) : plain.substr(at, done - at);
+  }
+  return result += plain.substr(done);
 }
 
 Text strip_html_to_text(View html) {
@@ -124,10 +136,9 @@ Text strip_html_to_text(View html) {
 }
 
 Text url_encode(View text) {
-  constexpr View kept = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ.-_";
   Text result;
   for (char c : text) {
-    if (kept.find(c) != npos) {
+    if (letters_and_digits.find(c) != npos || View(".-_").find(c) != npos) {
       result += c;
     } else {
       append_percent(result, c);

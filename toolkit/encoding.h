@@ -8,7 +8,7 @@
 Text page_bytes_to_text(View body, View charset = {});
 Text script_unescape(View text);          // reads the escapes of scripts: \", \/, \n, \uXXXX, %uXXXX, %XX
 Text decode_numeric_entities(View text);  // reads &#20013; and &#x4E2D;
-Text decode_entities(View text);          // reads numeric entities and usual names like &amp;
+Text decode_entities(View text);          // reads numeric entities and names like &eacute;
 Text strip_html_to_text(View html);       // drops tags and Windows' line breaks, keeps other ones
 Text url_encode(View text);               // codes all but letters, digits and "._-"
 Text percent_encode(View text);           // codes every byte

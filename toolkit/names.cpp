@@ -17,19 +17,16 @@ struct Change {
   Case letters = Case::any;
 };
 
+// These signs don't stand in names as HTML would show them.
+constexpr Change entity_changes[] = {
+    {"\\u0026", "&"}, {"&x27;", "’"},  {"&lt;", "《"},
+    {"&gt;", "》"},   {"&nbsp;", " "}, {"&amp;"},
+    {"&amp"},         {"*", "X"},      {"&quot;", "'", Case::exact},
+    {"&42;", "X"},    {"&deg;", "度"},
+};
+
 // The order matters: a later entry sees what an earlier one left.
 constexpr Change title_changes[] = {
-    {"\\u0026", "&"},
-    {"&x27;", "’"},
-    {"&lt;", "《"},
-    {"&gt;", "》"},
-    {"&nbsp;", " "},
-    {"&amp;"},
-    {"&amp"},
-    {"*", "X"},
-    {"&quot;", "'", Case::exact},
-    {"&42;", "X"},
-    {"&deg;", "度"},
     // What shops add to their titles.
     {"-淘宝网"},
     {"-天猫Tmall.com"},
@@ -155,6 +152,8 @@ Text extension_candidate(View url) {
 
 Text title_to_file_name(View title) {
   Text name = decode_numeric_entities(title);
+  for (const Change& change : entity_changes) name = replace(name, change.from, change.to, change.letters);
+  name = decode_entities(name);
   for (const Change& change : title_changes) name = replace(name, change.from, change.to, change.letters);
   return trim(shorten(strip_file_name_characters(trim(name)), 70));
 }

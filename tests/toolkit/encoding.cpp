@@ -45,6 +45,8 @@ TEST(Encoding, ScriptStringsAndReferencesAreDecoded) {
   EXPECT_EQ(decode_numeric_entities("a&#20013;&#x6587;&#65b&#;&#128512;&#99999999;"), "a中文Ab&#;😀?");
   EXPECT_EQ(decode_entities("&lt;A&amp;B&gt; &quot;1&#39;&quot; &amp;lt; R&D &copy"),
             "<A&B> \"1'\" &lt; R&D &copy");
+  EXPECT_EQ(decode_entities("&ldquo;caf&eacute;&rdquo;&mdash;&nbsp;&ensp;&nothing; &;&thetasym;"),
+            "“café”—  &nothing; &;ϑ");
 }
 
 TEST(Encoding, HtmlBecomesPlainText) {

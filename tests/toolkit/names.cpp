@@ -15,6 +15,7 @@ TEST(Names, TitlesLoseSlogansAndForbiddenCharacters) {
       {"新款女鞋-淘宝网", "新款女鞋"},
       {"A/B*C &amp;\\u0026lt;(红)", "A-BXC 《 红"},
       {"Women&#39;s \"50%20cotton\" 100%", "Women’s 50_cotton 100"},
+      {"caf&eacute; &middot; &ldquo;新款&rdquo; 2&times;1&hellip;", "café · “新款” 2×1…"},
       {"尽在阿里巴巴", ""},
       {"乗\\x…..倈|", "乗＼x…倈"},
       {Text(100, 'a'), Text(70, 'a')},
