@@ -14,6 +14,10 @@ namespace {
 // A link whose line was dropped only gets "_2" the next time; nothing is ever written over.
 constexpr std::size_t most_lines = 200'000;
 
+// Stands in the book for the folder of items whose files lie beside those of others. No real one has this
+// name.
+constexpr const char* beside_others = "?";
+
 bool is_free(const Path& place) {
   std::error_code ignored;
   return !file_exists(place) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
@@ -30,7 +34,8 @@ bool is_free_in_any_case(const Path& place) {
 
 // The book knows only how Windows compares the names.
 Path as_on_disk(Path parent, const Path& below) {
-  if (below.empty() || *below.begin() == "." || *below.begin() == "..") return {};
+  const Path first = below.empty() ? Path() : *below.begin();
+  if (first.empty() || first == "." || first == ".." || first == beside_others) return {};
   for (const Path& name : below) {
     std::error_code ignored;
     Path found = file_exists(parent / name) ? parent / name : Path{};
@@ -141,7 +146,7 @@ std::set<Path> FolderBook::places_of(View link) {
 
 Path FolderBook::notes_beside_others(const Path& folder, View link) {
   const std::lock_guard lock(mutex_);
-  const Path places = compare_form(folder) + "?";  // no folder has such a name
+  const Path places = compare_form(folder / beside_others);
   for (const Path& place : places_of(link))
     if (place.parent_path() == places) return notes_of(place);
   const Path place = places / md5(http_form(link)), notes = notes_of(place);

@@ -85,10 +85,10 @@ View address_at(View text) {
 // a sentence, not to an address.
 bool is_whole_link(View line) {
   const bool link = without_scheme(line).size() < line.size();
-  if (!link || behind_link.find(line.back()) != View::npos) return false;
-  return std::ranges::none_of(to_qstring(line), [](QChar c) {
-    const bool chinese_sign = c.unicode() >= 0x80 && (c.isPunct() || c.isSymbol());
-    return chinese_sign || c.isSpace() || QStringView(u"\"'<>`").contains(c);
+  if (!link || behind_link.find(line.back()) != View::npos || line.find_first_of(" \"'<>`") != View::npos)
+    return false;
+  return std::ranges::none_of(to_qstring(line).toUcs4(), [](char32_t c) {
+    return c >= 0x80 && (QChar::isPunct(c) || QChar::isSymbol(c) || QChar::isSpace(c));  // as 「 or an emoji
   });
 }
 

@@ -138,7 +138,7 @@ void LinkBox::insertFromMimeData(const QMimeData* data) {
 // is.
 void LinkBox::paste_text(const QMimeData* data) {
   const QString text = data->text();
-  Text links = lines_in(list_from_qstring(text));
+  Text links = lines_in(from_qstring(text));
   if (links.empty())
     for (const Text& link : links_in_page(list_from_qstring(data->html()))) links += link + "\r\n";
   if (!links.empty()) return paste_lines(to_qstring(links).remove(u'\r').chopped(1));

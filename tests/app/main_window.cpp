@@ -330,7 +330,7 @@ TEST_F(MainWindowTest, PastedAndCopiedLinksGetLinesOfTheirOwn) {
   QMimeData pasted;
   pasted.setText(QStringLiteral("https://a.com/1"));
   box.take(&pasted);
-  pasted.setText(QStringLiteral("https://a.com/2"));
+  pasted.setText(QStringLiteral("https://a.com/2😊"));
   box.take(&pasted);
   program.button(u"选择框19").click();
   program.desktop.copied = "看看这个 https://a.com/3 很不错";
