@@ -90,11 +90,11 @@ constexpr Form forms[] = {
     {"aliexpress", "*.aliexpress.*/store/product/*_#"},
     {"", "m.ebay.com/itm/*/#", "www.ebay.com/itm/#"},
     {"", "m.ebay.com/itm/#", "www.ebay.com/itm/#"},
-    {"bao66 p", "*.bao66.cn/p/#"},
+    {"bao66 p", "*.bao66.cn/p/#"},  // "/product/5" may be another item than "/p/5"
     {"pfhoo s", "*.pfhoo.com/s/#"},
 };
 
-// Here each host gives its own numbers, and phones have no links of another kind.
+// The forms of all other shops: each host gives its own numbers, and no link has another one for computers.
 constexpr View other_forms[] = {
     "www.ebay.*/itm/*/#",
     "www.ebay.*/itm/#",
@@ -228,7 +228,7 @@ struct Link {
     if (path.ends_with('/')) path.remove_suffix(1);
   }
   View whole, path{};
-  Text host, in_any_country{};
+  Text host, in_any_country{};  // "www.ebay.co.uk", "www.ebay.*"
 };
 
 bool is_at(const Link& link, View host) {

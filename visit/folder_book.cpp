@@ -91,7 +91,7 @@ FolderBook::Owners& FolderBook::owners() {
       (*owners_)[path] = item_name(text_from_file(line.substr(0, tab)));
     }
   }
-  for (const auto& entry : *owners_) by_link_.emplace(std::hash<Text>()(entry.second), &entry);
+  for (const auto& entry : *owners_) by_item_.emplace(std::hash<Text>()(entry.second), &entry);
   return *owners_;
 }
 
@@ -100,7 +100,7 @@ bool FolderBook::try_to_take(const Path& place, View link) {
   const auto known = owners().find(path);
   writable_ = true;  // what is known needs no new entry
   if (known != owners().end() && known->second == item_name(link)) return true;
-  if (known == owners().end() ? file_exists(place) : !is_free_in_any_case(place)) return false;
+  if (file_exists(place) || (known != owners().end() && !is_free_in_any_case(place))) return false;
   // Noted first, so that a program that dies meanwhile leaves no folder that nobody knows.
   write_down(path, link);
   std::error_code error;
@@ -131,13 +131,13 @@ void FolderBook::write_down(const Bytes& path, View link) {
   if (!writable_) return;
   const Text owner = item_name(link);
   const auto entry = owners().insert_or_assign(path, owner).first;
-  by_link_.emplace(std::hash<Text>()(owner), &*entry);
+  by_item_.emplace(std::hash<Text>()(owner), &*entry);
 }
 
 std::set<Path> FolderBook::places_of(View link) {
   const Text owner = item_name(link);
   owners();
-  const auto [begin, end] = by_link_.equal_range(std::hash<Text>()(owner));
+  const auto [begin, end] = by_item_.equal_range(std::hash<Text>()(owner));
   std::set<Path> own;
   for (auto place = begin; place != end; ++place)
     if (place->second->second == owner) own.insert(place->second->first);

@@ -38,8 +38,8 @@ class FolderBook {
 
   std::mutex mutex_;
   std::optional<Owners> owners_;
-  // The same by the item's name, whose hash is enough to find it.
-  std::unordered_multimap<std::size_t, const Owners::value_type*> by_link_;
+  // The same by the item, whose name's hash is enough to find it.
+  std::unordered_multimap<std::size_t, const Owners::value_type*> by_item_;
   // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
   std::unordered_map<Bytes, int> last_claimed_;
   std::atomic<bool> writable_ = true;

@@ -73,12 +73,13 @@ Text with_line_ends(View list) {
 
 // The address at the begin of a copied text, which may go on with a blank, a bracket or Chinese words.
 View address_at(View text) {
+  text = text.substr(0, end_of_link(text));
   std::size_t end = 0;
   while (end < text.size() && text[end] > ' ' && text[end] < 0x7F &&
          View("\"'<>`").find(text[end]) == View::npos)
     ++end;
   text = text.substr(0, end);
-  return text.substr(0, text.find_last_not_of(behind_link, end_of_link(text) - 1) + 1);
+  return text.substr(0, text.find_last_not_of(behind_link) + 1);
 }
 
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to

@@ -36,6 +36,7 @@ TEST(FolderBook, GivesAFolderToWhoMakesIt) {
   FolderBook his(folder / "his"), hers(folder / "hers");
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
   EXPECT_EQ(hers.claim(folder / "Dress", "http://a.cn/2"), folder / "Dress_2");
+  EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/3"), folder / "Dress_3");
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
 }
 
