@@ -149,11 +149,12 @@ Text inside_div(View html, View begin) {
 }
 
 Text open_ends(View html) {
-  Text ends = ends_its_tags(html) ? "" : "<!--'\">-->";
+  Text ends;
   for (const Text tag :
        {"script", "style", "title", "textarea", "xmp", "iframe", "noembed", "noframes", "noscript"})
     if (contains(html, "<" + tag, Case::any)) ends += "</" + tag + ">";
-  return ends;
+  // Inside these elements browsers read no tags, so it isn't sure what else is open behind them.
+  return ends.empty() && ends_its_tags(html) ? "" : "<!--'\">-->" + ends;
 }
 
 Text without_wrapper(View html, View tag) {

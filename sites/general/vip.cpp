@@ -18,7 +18,7 @@ Text inside(View page, View name) {
   return {};
 }
 
-// The end of a size like "_60x60_90", which begins here and ends the picture's name; npos: there is none.
+// Finds the end of a size like "_60x60_90", with which a picture's name ends. npos: none begins here.
 std::size_t end_of_size(View text, std::size_t at) {
   for (const View sign : {"_", "xX", "_"}) {
     const std::size_t end = text.find_first_not_of(decimal_digits, at + 1);

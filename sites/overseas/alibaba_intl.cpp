@@ -29,7 +29,7 @@ Text told(const Item& item, View key) {
 }
 
 void read_page(Item& item) {
-  // Such as Wholesale-Mug_60512345678.html, in other languages Taza-60512345678.html.
+  // It looks like Wholesale-Mug_60512345678.html, in other languages like Taza-60512345678.html.
   const View link = last_part(item.link);
   item.id = before(link.substr(link.find_last_of("_-") + 1), ".");
   if (number(item.id) == 0)

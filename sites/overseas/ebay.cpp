@@ -5,7 +5,7 @@
 
 namespace {
 
-// Another size of the picture. Its number stands behind the mark, as in $_57.JPG and s-l500.webp.
+// Asks for another size of the picture. Its number stands behind a mark, as in $_57.JPG and s-l500.webp.
 Text in_size(const Text& address, const Text& mark, const Text& size) {
   return replace(address, mark + piece(address, mark, ".") + ".", mark + size + ".");
 }

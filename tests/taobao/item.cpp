@@ -143,7 +143,8 @@ TEST(TaobaoItem, NothingStandsBetweenThePartsOfADescriptionButWhatOneLacks) {
   world.run(download_taobao_family_item, review_link);
   const Text page = text_of(world, "单鞋/细节图/远程详情页.html");
   EXPECT_TRUE(contains(
-      page, R"(<!-- 上 --><p title="5' 高">真丝</p><style>b{}</style><p>洗涤</p></style><p>尺码</p>)"))
+      page,
+      R"(<!-- 上 --><p title="5' 高">真丝</p><style>b{}</style><p>洗涤</p><!--'">--></style><p>尺码</p>)"))
       << page;
 }
 

@@ -73,7 +73,8 @@ TEST(Html, IsClosedWhereItIsOpen) {
       {R"(<a title="<!--"><img src='//e.com/s?-->">)", tag},
       {"<!-- --!><img src='//e.com/s? -->", tag},
       {"<!--><img src='//e.com/s?-->", tag},
-      {"<SCRIPT>a</script><xmp>", "</script></xmp>"},
+      {"<SCRIPT>a</script><xmp>", tag + "</script></xmp>"},
+      {R"(<style><a x="</style><img src='//e.com/s?"></style>)", tag + "</style>"},
   };
   for (const auto& [html, ends] : cases) EXPECT_EQ(open_ends(html), ends) << html;
 }
