@@ -276,6 +276,21 @@ TEST_F(MainWindowTest, BoxesStandAsTheyWereStored) {
       << "there is no package without its description";
 }
 
+TEST(PreferencesTest, AreReadAnewOnlyAfterAnEdit) {
+  const TemporaryFolder folder;
+  write_text(folder / "Exclude.txt", "广告");
+  Preferences preferences(folder / "config", folder.path());
+  int edits = 0;
+  preferences.edited = [&] { ++edits; };
+  preferences.take_edits();
+  EXPECT_EQ(edits, 0);
+  write_file(folder / "Exclude.txt", "好评");  // as editors write it today
+  preferences.take_edits();
+  preferences.take_edits();
+  EXPECT_EQ(edits, 1);
+  EXPECT_EQ(preferences.store.exclude_words, "好评");
+}
+
 TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
   write_file(folder / "data/url.txt", "http://a.com/1\r\nhttp://a.com/2");
   Started first(folder);

@@ -62,6 +62,12 @@ TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
   EXPECT_EQ(text_from_file(file), Text(package_header) + rows);
 }
 
+TEST(CsvPackage, IsForToolsThatKnowOnlyGbk) {
+  const Bytes package = package_of(item("1", "女鞋 Größe 😀"));
+  EXPECT_NE(package.find("\xC5\xAE\xD0\xAC Gr??e ?"), Bytes::npos);
+  EXPECT_EQ(package_picture_name("http://a.cn/女鞋.jpg"), "97DE3802EDB96428382F9DB7EA20BBCB");
+}
+
 TEST(CsvPackage, PricesFollowTheRule) {
   struct {
     double price;

@@ -48,13 +48,15 @@ TEST(FolderBook, KnowsWhatEarlierVersionsNoted) {
     return item + "\t" + compare_form(folder / name) + "\n";
   };
   write_file(folder / "book", noted("http://www.yiwugo.com/product/detail/55.html?spm=1", "Dress") +
-                                  noted("dangdang:25", "Book") + noted("shopee.tw:111/222", "Cup"));
+                                  noted("dangdang:25", "Book") + noted("shopee.tw:111/222", "Cup") +
+                                  noted(file_bytes("http://a.cn/女鞋.csv"), "鞋"));
   for (int start = 0; start < 2; ++start) {
     FolderBook book(folder / "book");
     EXPECT_EQ(book.claim(folder / "Dress", "https://www.yiwugo.com/product/detail/55.html?from=list"),
               folder / "Dress");
     EXPECT_EQ(book.claim(folder / "Book", "http://product.dangdang.com/25.html#comment"), folder / "Book");
     EXPECT_EQ(book.claim(folder / "Cup", "https://shopee.tw/cup-i.111.222"), folder / "Cup");
+    EXPECT_EQ(book.claim(folder / "鞋", "http://a.cn/女鞋.csv"), folder / "鞋");
     EXPECT_EQ(book.claim(folder / "Cup", "https://shopee.tw/cup-i.111.223?sp_atk=1"), folder / "Cup_2");
   }
   // What this version notes means the same whatever later ones call the item.

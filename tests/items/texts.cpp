@@ -119,6 +119,26 @@ TEST(Texts, RecordsListPicturesAndItems) {
             "red/属性图/red.jpg\r\n\r\n【远程】http://i.test.com/c.jpg\r\n\r\n\r\n");
 }
 
+TEST(Texts, KeepEveryLetterOfTheWorldsShops) {
+  TestShop shop("none");
+  const Text title = "Größe M – Áo thun nữ เสื้อ 원피스 😀", colours[] = {"Đỏ", "Weiß", "สีแดง", "빨강 👗"};
+  Text list;
+  for (const Text& colour : colours)
+    list += "<img src=\"//i.test.com/" + std::to_string(list.size()) + ".jpg\" title=\"" + colour + "\">";
+  shop.page("www.test.com/item", test_page(title, "//i.test.com/a.jpg", list,
+                                           "<p>Chống nước 防水</p><img src=\"//i.test.com/b.jpg\">"));
+  ItemWorld world;
+  Site site = test_site();
+  site.records = Records::item_and_batch;
+  EXPECT_TRUE(world.run(site, link).finished());
+  for (const Text& colour : colours)
+    EXPECT_TRUE(world.files().contains(title + "/属性图/" + colour + ".jpg")) << colour;
+  EXPECT_TRUE(contains(text_of(world, "下图记录.xls"), "\t" + title + "\t"));
+  const Text page = read_text(world.wishes.options.save_folder / title / "细节图/详情.html");
+  EXPECT_TRUE(page.starts_with("<meta charset=\"gb18030\">") && contains(page, "Chống nước 防水")) << page;
+  EXPECT_TRUE(saved_page("防水").starts_with("<meta charset=\"gbk\">"));
+}
+
 TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));
@@ -141,7 +161,7 @@ std::vector<Review> review_page(Item& item, int number) {
            .sku = "红/大",
            .buyer = "a**b",
            .pictures = {"//i.test.com/r" + std::to_string(number) + "_1200x1200.jpg"}},
-          {.content = "好"},
+          {.content = "很好"},  // shorter than 5, as GBK counts it
           {.content = "（真的）", .later_label = "2024-02-01", .later = "耐用"},  // part of another one
           {.content = "广告内容", .pictures = {"//i.test.com/ad.jpg"}}};
 }

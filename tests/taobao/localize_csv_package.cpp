@@ -81,9 +81,13 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
   }
 
   const std::size_t requests = shop.requests().size();
+  // The version before kept its notes under the link, in GBK.
+  std::filesystem::rename(world.book->notes(world.new_file / ""),
+                          world.book->notes(world.new_file / file_bytes("http://" + to_text(world.file))));
   world.localize();
   EXPECT_EQ(shop.requests().size(), requests + 4);  // the missing picture, twice for each item
   EXPECT_EQ(read_file(world.new_file), written);
+  EXPECT_FALSE(std::filesystem::exists(world.output / to_path("CSV数据包_2.csv")));
 
   write_file(world.new_file, "with the seller's prices");
   world.localize();

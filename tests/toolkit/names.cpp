@@ -51,6 +51,8 @@ TEST(Names, TheLastGuardGivesValidNamesOnly) {
     Text title;
     for (int i = 0; i < 300; ++i) title += letter;
     EXPECT_LE(safe_name(title, "7").size(), 225u) << letter;  // some bytes are left for "_2" and an ending
+    const Text shorter = title.substr(0, 36 * letter.size()) + ".jpg";
+    EXPECT_EQ(safe_name(shorter, "7"), shorter);
   }
 }
 

@@ -259,6 +259,14 @@ TEST(Picture, TheMiddleOfTheTextIsAFoldersLastName) {
   EXPECT_EQ(marked(nothing, "", "left out"), file);
 }
 
+// A picture with other marks than those that were noted of it is fetched again.
+TEST(Marks, HaveTheDigestThatEarlierVersionsNoted) {
+  const WatermarkSettings settings{.text = {.on = true, .main = true},
+                                   .text_left = "正品",
+                                   .text_middle = WatermarkSettings::Middle::title};
+  EXPECT_EQ(marks_digest(settings, PictureKind::main, {.title = "女鞋"}), "34432abcc0085197ef91b7f2b370d9fb");
+}
+
 TEST(Picture, LogoIsBlendedAsChosen) {
   const TemporaryFolder folder;
   QImage logo = plain(20, 10, Qt::white);
