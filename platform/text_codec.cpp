@@ -115,6 +115,7 @@ std::optional<Bytes> converted(View bytes, View from_charset, View to_charset) {
   std::array<char, 0x4000> part;
   char* from = const_cast<char*>(bytes.data());  // iconv never writes into its input
   std::size_t left = bytes.size();
+  const std::size_t unit = from_charset.starts_with("UTF-16") ? 2 : 1;
   while (left > 0) {
     char* to = part.data();
     std::size_t room = part.size();
@@ -123,7 +124,8 @@ std::optional<Bytes> converted(View bytes, View from_charset, View to_charset) {
     if (!stuck) continue;
     const bool windows_euro = from_charset == gb18030 && byte(*from) == 0x80;
     result += windows_euro ? "€" : "?";
-    ++from, --left;
+    const std::size_t broken = std::min(unit, left);
+    from += broken, left -= broken;
   }
   iconv_close(codec);
   return result;

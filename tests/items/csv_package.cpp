@@ -89,7 +89,7 @@ TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
   const Text text =
       "version 1.00\r\ntitle\tnum\tdescription\r\n宝贝名称\t宝贝数量\t宝贝描述\r\n"
       "\"鞋 \"\"A\"\"\"\t5\" \t\"<p>\r\n\t</p>\"\n\"open\t1\t\r\n\"b\"\t2\t\"\"";
-  const Bytes utf8 = replace(text, "open", "open \xF0\x9F\x98\x80");
+  const Bytes utf8 = replace(text, "open", "open 😀");
   const Bytes gbk = file_bytes(text), utf16 = "\xFF\xFE" + converted(utf8, "UTF-8", "UTF-16LE").value();
 
   const Bytes broken = replace(utf8, "open", "\xE9"), long_letters = replace(gbk, "open", "\x81\x30\x86\x38");
@@ -103,6 +103,10 @@ TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
     EXPECT_FALSE(file.is_item(4));  // its quote stays open
     EXPECT_EQ(value(file, 2, "num"), "2");
   }
+
+  // Some tools cut a long title in the middle of an emoji.
+  const Bytes half = converted("😀", "UTF-8", "UTF-16LE").value().substr(2);
+  EXPECT_EQ(value(read_csv_file(replace(utf16, half, "")), 2, "num"), "2");
 }
 
 TEST(CsvFile, HostileQuotesTakeNoLonger) {

@@ -138,7 +138,7 @@ TEST(LocalizePackage, KnowsThePicturesOfAChangedPackageAgain) {
 TEST(LocalizePackage, ReadsTheProgramsOwn) {
   TestShop shop;
   PackageWorld world;
-  world.file = world.folder / "bj\xC3\xB6rn 100%" / world.file.filename();
+  world.file = world.folder / "björn 100%" / world.file.filename();
   const Path beside = world.file.parent_path();
   PackageRow row;
   row["title"].text = "鞋";
