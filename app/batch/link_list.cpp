@@ -1,5 +1,7 @@
 #include "app/batch/link_list.h"
 
+#include <unicode/utf8.h>
+
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
@@ -71,14 +73,26 @@ Text with_line_ends(View list) {
   return result;
 }
 
-// The address at the begin of a copied text, which may go on with a blank, a bracket or Chinese words.
+// Whether an address in a copied text may hold this character. Chinese words stand right behind an address,
+// while letters of other languages are a part of it.
+bool belongs_to_address(char32_t c) {
+  if (c < 0x80) return c > ' ' && c < 0x7F && View("\"'<>`").find(static_cast<char>(c)) == View::npos;
+  const QChar::Script script = QChar::script(c);
+  return (QChar::isLetterOrNumber(c) || QChar::isMark(c)) && script != QChar::Script_Han &&
+         script != QChar::Script_Hiragana && script != QChar::Script_Katakana;
+}
+
+// The address at the begin of a copied text.
 View address_at(View text) {
   text = text.substr(0, end_of_link(text));
-  std::size_t end = 0;
-  while (end < text.size() && text[end] > ' ' && text[end] < 0x7F &&
-         View("\"'<>`").find(text[end]) == View::npos)
-    ++end;
-  text = text.substr(0, end);
+  const auto size = static_cast<std::int32_t>(text.size());
+  std::int32_t end = 0;
+  for (std::int32_t next = 0; next < size; end = next) {
+    UChar32 c = 0;
+    U8_NEXT(text.data(), next, size, c);
+    if (!belongs_to_address(static_cast<char32_t>(c))) break;
+  }
+  text = text.substr(0, static_cast<std::size_t>(end));
   return text.substr(0, text.find_last_not_of(behind_link) + 1);
 }
 

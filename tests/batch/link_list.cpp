@@ -94,6 +94,8 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
       {"links without a blank between them",
        "https://a.cn/连衣裙/1;https://a.cn/2?go=https://b.cn/3http://a.cn/4~\n看https://a.cn/5https://a.cn/6",
        "https://a.cn/连衣裙/1|https://a.cn/2?go=https://b.cn/3|http://a.cn/4|https://a.cn/5|https://a.cn/6|"},
+      {"letters of other languages", "Xem https://shopee.vn/Áo-thun-bé-i.1.2很不错👍 https://a.de/Größe/5👍",
+       "https://shopee.vn/Áo-thun-bé-i.1.2|https://a.de/Größe/5|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
