@@ -42,11 +42,11 @@ inline PageWindow* window_showing(const QString& address) {
   const auto shows = std::make_shared<bool>(false);
   wait_until([&] {
     PageWindow* window = window_on_screen();
-    if (!window) return false;
-    window->page().runJavaScript(
-        QStringLiteral("document.readyState == 'complete' && location.href"),
-        [shows, address](const QVariant& page) { *shows |= page.toString() == address; });
-    return *shows && !window->page().isLoading();
+    if (window && !window->page().isLoading())
+      window->page().runJavaScript(
+          QStringLiteral("document.readyState == 'complete' && location.href"),
+          [shows, address](const QVariant& page) { *shows |= page.toString() == address; });
+    return *shows;
   });
   return *shows ? window_on_screen() : nullptr;
 }
