@@ -287,9 +287,9 @@ void MainWindow::open_albums(const AlbumTool& tool) {
 void MainWindow::make_shortcut() {
   const Path icon = program_.data_folder / "kolvane.png";
   QFile::copy(QStringLiteral(":/kolvane.png"), path_to_qstring(icon));
-  const bool made = make_desktop_shortcut("Kolvane", "KolvaneV" KOLVANE_VERSION "正式版", icon);
+  const bool made = make_shortcuts("Kolvane", "KolvaneV" KOLVANE_VERSION "正式版", icon);
   tell(this, QStringLiteral("Tarnell提醒您："),
-       made ? QStringLiteral("发送桌面快捷方式成功！")
+       made ? QStringLiteral("发送桌面快捷方式成功！程序菜单里也有。")
             : QStringLiteral("发送桌面快捷方式失败！部分防毒软件会误报，请添加信任区后再重试！"));
 }
 

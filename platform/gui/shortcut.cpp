@@ -26,16 +26,20 @@ Bytes quoted(const Path& program) {
 
 Bytes launcher(View name, View comment, const Path& program, const Path& icon) {
   return "[Desktop Entry]\nType=Application\nName=" + Text(name) + "\nComment=" + Text(comment) +
-         "\nExec=" + quoted(program) + "\nIcon=" + icon.string() + "\nTerminal=false\n";
+         "\nExec=" + quoted(program) + "\nIcon=" + icon.string() + "\nTerminal=false\nCategories=Network;\n";
 }
 
-bool make_desktop_shortcut(View name, View comment, const Path& icon) {
-  const Path folder = path_from_qstring(QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
-  const Path file = folder / (Text(name) + ".desktop");
-  const Path program = path_from_qstring(QCoreApplication::applicationFilePath());
-  if (!write_file(file, launcher(name, comment, program, icon))) return false;
-  std::error_code failed;  // desktops start only launchers that are marked as programs
-  std::filesystem::permissions(file, std::filesystem::perms::owner_exec, std::filesystem::perm_options::add,
-                               failed);
-  return !failed;
+// GNOME shows no files on its desktop, but every desktop has a menu of programs.
+bool make_shortcuts(View name, View comment, const Path& icon) {
+  const Bytes text =
+      launcher(name, comment, path_from_qstring(QCoreApplication::applicationFilePath()), icon);
+  for (const auto place : {QStandardPaths::DesktopLocation, QStandardPaths::ApplicationsLocation}) {
+    const Path file = path_from_qstring(QStandardPaths::writableLocation(place)) / (Text(name) + ".desktop");
+    if (!write_file(file, text)) return false;
+    std::error_code failed;  // desktops start only launchers that are marked as programs
+    std::filesystem::permissions(file, std::filesystem::perms::owner_exec, std::filesystem::perm_options::add,
+                                 failed);
+    if (failed) return false;
+  }
+  return true;
 }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QApplication>
+#include <map>
 
 #include "platform/gui/desktop_proxy.h"
 #include "platform/gui/shortcut.h"
@@ -49,5 +51,18 @@ TEST(Start, LauncherRunsTheProgramWhateverItsFolderIsCalled) {
   const Bytes text = launcher("Kolvane", "正式版", R"(/opt/my "100%" $tools/kolvane)", "/i.png");
   EXPECT_NE(text.find(R"(Exec="/opt/my \\"100%%\\" \\$tools/kolvane")"), Bytes::npos) << text;
   EXPECT_NE(text.find("Comment=正式版\n"), Bytes::npos);
+}
+
+TEST(Start, LaunchersLieOnTheDesktopAndInTheMenuOfPrograms) {
+  const TemporaryFolder home;
+  std::map<const char*, QByteArray> before;
+  for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) {
+    before[name] = qgetenv(name);
+    qputenv(name, home.path().c_str());
+  }
+  EXPECT_TRUE(make_shortcuts("Kolvane", "正式版", "/i.png"));
+  for (const auto& [name, value] : before) qputenv(name, value);
+  for (const char* place : {"Desktop", "applications"})
+    EXPECT_EQ(::access((home / place / "Kolvane.desktop").c_str(), X_OK), 0) << place;
 }
 }  // namespace
