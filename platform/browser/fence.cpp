@@ -2,6 +2,7 @@
 
 #include <netdb.h>
 
+#include <QWebEngineNavigationRequest>
 #include <memory>
 #include <thread>
 
@@ -24,29 +25,41 @@ bool resolves_to_own_network(const Text& host) {
   return false;
 }
 
+bool names_own_network(const QUrl& address) {
+  return in_own_network(address.host().toStdString());
+}
+
 }  // namespace
 
-// Only the names of whole pages and frames are looked up: the browser itself lets no page without encryption
-// fetch pictures or scripts from this network. A request that is redirected here may have arrived already;
-// then only its answer is kept from the page.
+// Names aren't looked up: the browser itself lets no page without encryption fetch pictures or scripts from
+// this network. A request that is redirected here may have arrived already; then only its answer is kept from
+// the page.
 void Fence::interceptRequest(QWebEngineUrlRequestInfo& request) {
-  const Text host = request.requestUrl().host().toStdString(),
-             page = request.firstPartyUrl().host().toStdString();
   const bool is_page = request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeMainFrame ||
                        request.resourceType() == QWebEngineUrlRequestInfo::ResourceTypeSubFrame;
-  const auto lies_here = [&](const Text& name) {
-    return in_own_network(name) || (is_page && name_leads_here(name));
-  };
   // The page's own interceptor sees only requests that this one doesn't block.
-  if (host != page && lies_here(host) && !lies_here(page)) request.block(true);
+  if (!is_page && names_own_network(request.requestUrl()) && !names_own_network(request.firstPartyUrl()))
+    request.block(true);
+}
+
+PageFence::PageFence(QWebEnginePage& page) : QObject(&page) {
+  connect(&page, &QWebEnginePage::navigationRequested, this, [&](QWebEngineNavigationRequest& request) {
+    const QUrl from = page.url();  // an address that the user names stands there already
+    if (request.url().host() == from.host() || !lies_here(request.url()) || lies_here(from)) return;
+    request.reject();
+    // Whoever waits for the page would wait for ever: it stays as it was.
+    if (request.isMainFrame()) page.setUrl(QUrl(QStringLiteral("chrome://network-error/-20")));
+  });
 }
 
 // The system's search for a name can't be ended, so a page waits for it no longer than a second. Behind a
 // proxy the search may find nothing. In both cases the page is let through.
-bool Fence::name_leads_here(const Text& host) {
+bool PageFence::lies_here(const QUrl& address) {
+  if (names_own_network(address)) return true;
   const auto has_answer = [this](auto wait) { return answer_.wait_for(wait) == std::future_status::ready; };
   if (answer_.valid() && !has_answer(0s)) return false;
-  std::packaged_task<bool()> question([host] { return resolves_to_own_network(host); });
+  std::packaged_task<bool()> question(
+      [host = address.host().toStdString()] { return resolves_to_own_network(host); });
   answer_ = question.get_future();
   std::thread(std::move(question)).detach();
   return has_answer(1s) && answer_.get();

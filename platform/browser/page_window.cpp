@@ -18,6 +18,7 @@
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWindow>
 
+#include "platform/browser/fence.h"
 #include "platform/gui/text.h"
 #include "ui_page_window.h"
 
@@ -42,6 +43,7 @@ class ShopPage final : public QWebEnginePage {
       : QWebEnginePage(&profile, &window), window_(window), box_(new QMessageBox(&window)) {
     box_->setTextFormat(Qt::PlainText);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
+    new PageFence(*this);
   }
 
  private:

@@ -26,6 +26,7 @@ QByteArray test_switches(const TestHosts& hosts) {
 
 void prepare_browser() {
   QByteArray switches = qgetenv("QTWEBENGINE_CHROMIUM_FLAGS");
+  switches += " --disable-shared-workers";          // no fence sees where their connections lead
   if (geteuid() == 0) switches += " --no-sandbox";  // root can't start the engine otherwise
   if (const auto hosts = test_hosts()) switches += test_switches(*hosts);
   qputenv("QTWEBENGINE_CHROMIUM_FLAGS", switches);

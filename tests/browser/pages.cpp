@@ -160,11 +160,19 @@ TEST(Pages, OtherSitesCantActWithTheLogin) {
 TEST(Pages, LeadNowhereInTheUsersNetworkUnlessTheyLieThere) {
   const Text router = "<img src=http://192.168.1.1/restart.jpg>";
   shop().page("192.168.1.2/", router);
-  shop().page("far.com/", router + "<iframe sandbox srcdoc='" + router + "'></iframe><img src=/last.jpg>");
+  for (const Text way : {"frame", "page"}) shop().redirect("far.com/" + way, "http://192.168.1.1/" + way);
+  shop().page("far.com/worker.js", "new WebSocket('ws://192.168.1.1/worker')");
+  shop().page("far.com/", router + "<iframe sandbox srcdoc='" + router + "'></iframe>" +
+                              "<iframe src=/frame></iframe><script>onload = () => setTimeout(() =>"
+                              " { document.body.append(Object.assign(new Image, {src: '/last.jpg'})) }, 500);"
+                              "new WebSocket('ws://192.168.1.1/socket');"
+                              "new SharedWorker('/worker.js')</script>");
   Service service;
-  Service::answer(service.ask("http://far.com/"));
+  Service::answer(service.ask("http://far.com/", {.ready = holds("last.jpg\">")}));
   EXPECT_TRUE(wait_until([] { return shop().requests_for("far.com/last.jpg") == 1; }));
-  EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 0);
+  EXPECT_EQ(Service::answer(service.ask("http://far.com/page")).end, End::unreachable);
+  for (const Text path : {"restart.jpg", "frame", "socket", "worker", "page"})
+    EXPECT_EQ(shop().requests_for("192.168.1.1/" + path), 0) << path;
   Service::answer(service.ask("http://192.168.1.2/"));
   EXPECT_EQ(shop().requests_for("192.168.1.1/restart.jpg"), 1);
 }
