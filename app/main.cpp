@@ -47,7 +47,12 @@ int main(int argc, char** argv) {
   use_desktop_proxy();
   prepare_browser();
   welcome_assistive_tools();
+  // Wayland itself tells a window what is copied elsewhere only once the window is in front. So the X server
+  // that most desktops have beside it comes first, for this program alone: those that it starts choose anew.
+  const bool is_free_to_choose = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+  if (is_free_to_choose) qputenv("QT_QPA_PLATFORM", "xcb;wayland");
   QApplication application(argc, argv);
+  if (is_free_to_choose) qunsetenv("QT_QPA_PLATFORM");
   start_accessibility_service();
   QApplication::setApplicationName(QStringLiteral("Kolvane"));
   QApplication::setQuitOnLastWindowClosed(false);
