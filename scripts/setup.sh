@@ -40,6 +40,27 @@ with_progress() {
     say "失败了。完整的日志在 $PWD/$log" "That failed. The whole log is $PWD/$log" >&2
     exit 1
   }
+} 3>&1
+
+# While somebody else installs packages, as the system does with its updates, apt and dpkg fail at once. They
+# then name the lock and who holds it.
+when_free() {
+  until "${root[@]}" "$@" 3>&-; do
+    sleep 3 # the log has all lines by then
+    grep -qE '^E: .*/lock[^(]*[0-9]|#db-lock' "$log" || return 1
+    [ -n "$told" ] || say "系统正在安装更新，完成后自动继续。" \
+      "The system installs updates. This goes on when they are done." >&3
+    told=yes
+    : >"$log"
+  done
+}
+
+install() {
+  local told=""
+  when_free dpkg --configure -a && # what an interrupted start left
+    when_free apt-get update &&
+    when_free env DEBIAN_FRONTEND=noninteractive \
+      apt-get install -y --no-install-recommends -o APT::Status-Fd=1 "$@"
 }
 
 install_packages() {
@@ -61,12 +82,9 @@ install_packages() {
         exit 1
       }
     fi
-    with_progress "" "${root[@]}" dpkg --configure -a # what an interrupted start left
-    with_progress "" "${root[@]}" apt-get update
     with_progress "s/^dlstatus:[^:]*:\([0-9]*\).*/$(say 正在下载软件包 "Loading packages"): \1/p
                    s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1/p" \
-      "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-      apt-get install -y --no-install-recommends -o APT::Status-Fd=1 "${missing[@]}"
+      install "${missing[@]}"
   fi
   touch "$stamp"
 }
