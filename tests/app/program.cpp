@@ -20,12 +20,14 @@ QByteArray press(const std::vector<int>& keys) {
   return sent;
 }
 
-TEST(Program, SavesTheItemsOfItsListAndEndsInOrder) {
-  TestShop shop("daling");
+TEST(Program, SavesAnItemBehindALoginAndEndsInOrder) {
+  TestShop shop("yhd");
+  shop.page("item.yhd.com/123.html?tp=1.1",
+            "<script>document.cookie = 'user=7; path=/'; location = '/123.html'</script>");
   ItemWorld world;
   const Path list = world.folder / ".local/share/kolvane/url.txt", finished = list.string() + ".finished";
   const Path stored = world.folder / ".config/kolvane/qvmo_set.ini";
-  expect_whole_item(shops() / "daling/expected.txt", shop, world, [&](const Worker&, const Text& link) {
+  expect_whole_item(shops() / "yhd/expected.txt", shop, world, [&](const Worker&, const Text& link) {
     write_file(list, link + "\r\n");
     world.wishes.options.remove_finished_links = true;
     world.wishes.store.batch.no_dated_folder = true;
@@ -54,6 +56,11 @@ TEST(Program, SavesTheItemsOfItsListAndEndsInOrder) {
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     return Outcome{.page_found = read_file(list) == ""};  // a finished link leaves the list
   });
+  const std::vector<SeenRequest> requests = shop.requests();
+  const auto description = std::ranges::find_if(
+      requests, [](const SeenRequest& request) { return contains(request.path, "ajaxGetDesc"); });
+  ASSERT_NE(description, requests.end());
+  EXPECT_EQ(description->header("Cookie"), "user=7") << "the program doesn't know its browser's login";
   EXPECT_NE(SettingsFile(stored).read("Kolvane窗口", "宽度"), "");  // stored at the end only
 }
 }  // namespace
