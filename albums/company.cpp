@@ -34,7 +34,7 @@ void list_albums(AlbumRun& run) {
   if (!contains(address, run.host("domain", "1688.com"))) return run.refuse("请输入1688店铺首页地址！");
   run.clear_rows();
   const Text host = host_of(address), shop = "https://" + host;
-  const Text page = run.ask(shop, {"winport/b2b-", "member_id: \""});
+  const Text page = run.ask_page(shop, {"winport/b2b-", "member_id: \""});
   const Text name = shop_name(page), member = member_in(page);
   if (member.size() <= 5) return run.lacks_something({});
   const auto [first, last] = run.ticked("some_pages") ? run.page_range() : AlbumRun::PageRange{1, 999};

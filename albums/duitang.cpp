@@ -27,7 +27,7 @@ void list_links(AlbumRun& run) {
   if (!contains(address, run.host("domain", "duitang.com") + "/people/?user_id="))
     return run.refuse("请输入正确的堆糖生活家主页！");
   if (!run.ticked("albums") && !run.ticked("articles")) return run.refuse("专辑和文章最少要选择一项！");
-  const Text home = run.ask(address, {"data-userid=\"", "href=\"/people/?user_id="});
+  const Text home = run.ask_page(address, {"data-userid=\"", "href=\"/people/?user_id="});
   Text user = text_between_markers(home, "data-userid=\"", "\"");
   if (user.empty()) user = text_between_markers(home, "href=\"/people/?user_id=", "\"");
   const double all = number(text_between_markers(home, "专辑</span><u> ", " </u>")) +
@@ -86,7 +86,7 @@ Text article_in(const AlbumRun& run, const Text& page) {
 }
 
 void save_article(AlbumRun& run, Album& article) {
-  const Text page = run.ask(article.url, {"blog-content\">"});
+  const Text page = run.ask_page(article.url, {"blog-content\">"});
   if (page.empty()) return;
   article.title = title_in(text_between_markers(page, "<title>", "</"));
   run.open(article, {"堆糖", text_between_markers(page, "data-author=\"", "\""), "文章", name_of(article)});

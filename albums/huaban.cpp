@@ -13,7 +13,8 @@ std::vector<Album> boards_and_pins(AlbumRun& run) {
 
 Text answer_of(AlbumRun& run, const Address& address, const Marks& marks) {
   const Address site = "https://" + run.host("site", "huaban.com") + "/";
-  return run.ask({.url = address, .headers = {"Accept: application/json", "Referer: " + site}}, marks);
+  return run.ask(
+      {.url = address, .headers = {"Accept: application/json", "Referer: " + site}, .is_page = true}, marks);
 }
 
 Shot shot_of(const AlbumRun& run, const Text& pin) {

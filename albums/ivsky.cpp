@@ -47,7 +47,7 @@ void list_albums(AlbumRun& run) {
   const Text site = site_of(run);
   if (!contains(address, site + "/"))
     return run.refuse("请输入正确的天堂图片网址！\r\n\r\n如：https://" + site + "/tupian/");
-  const Text page = run.ask(address, {"<ul class=\"ali\">", "<ul class=\"pli\">"});
+  const Text page = run.ask_page(address, {"<ul class=\"ali\">", "<ul class=\"pli\">"});
   const Text title = page_title(page);
   std::vector<Album> albums = albums_in(piece(page, "<ul class=\"ali\">", "</ul>"), title);
   if (const Text pictures = piece(page, "<ul class=\"pli\">", "</ul>"); albums.empty() && !pictures.empty())
@@ -83,7 +83,7 @@ void fetch_album(AlbumRun& run, Album& album) {
   const Text address = first_page(album.url);
   for (int number = 1; run.has_page(number); ++number) {
     const Text place = std::to_string(number);
-    const Text page = run.ask(
+    const Text page = run.ask_page(
         contains(address, ".php") ? address + "&PageNo=" + place : address + "index_" + place + ".html",
         {"<ul class=\"pli\">"});
     std::vector<Shot> shots;

@@ -51,7 +51,7 @@ const Gate check{.stands =
 
 // Returns "" when the site has no such page, or doesn't give it.
 Text ask(AlbumRun& run, const Text& site, const Request& request, const Marks& marks) {
-  Reading reading = run.read(request, marks, check);
+  Reading reading = run.read(request, marks, request.is_page ? gate_of_page(check) : check);
   if (reading.text.empty() && !reading.answer.gone() && !run.stop_asked()) {
     Text& sites = run.value("refusing");
     sites += (sites.empty() ? "" : "、") + site;
@@ -103,7 +103,8 @@ std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
   const Address site = "https://" + run.host("58pic", "www.58pic.com");
   const Text word = is_all_double_byte(keyword) ? text_to_pinyin(keyword) : url_encode(keyword);
   const Text list =
-      ask(run, "千图网", {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html"},
+      ask(run, "千图网",
+          {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html", .is_page = true},
           {"card-img\" data-id=\"", "a_data-original=\"", keyword});
   std::vector<Text> pages;
   for (const Text& id : entries(list, "card-img\" data-id=\""))
@@ -123,7 +124,7 @@ std::vector<Shot> found_by_sogou(AlbumRun& run, const Text& keyword, int page) {
       ask(run, "搜狗图片",
           {.url = "https://" + run.host("sogou", "pic.sogou.com") + "/pics?query=" + url_encode(keyword) +
                   "&start=" + std::to_string((page - 1) * 48),
-           .headers = browser_headers},
+           .is_page = true},
           {"\"searchList\":["});
   std::vector<Shot> shots;
   for (const Text& entry : json_items(json_value(json_value(answer, "searchList"), "searchList"))) {

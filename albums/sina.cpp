@@ -12,7 +12,7 @@ void list_albums(AlbumRun& run) {
   const Text home = site_of(run) + "/space/album/";
   if (!contains(address, home))
     return run.refuse("请输入正确的新浪爱拍相册用户首页地址！\r\n\r\n如：http://" + home + "1234567890/");
-  const Text page = run.ask(address, {"listContainer", "userName\">"});
+  const Text page = run.ask_page(address, {"listContainer", "userName\">"});
   const Text owner = text_between_markers(page, "userName\">", "</span");
   std::vector<Album> albums;
   for (const Text& block : entries(page, "listContainer", "")) {

@@ -44,8 +44,8 @@ void fetch_keyword(AlbumRun& run, Album& keyword) {
     run.status("正在下载：" + keyword.title + " （第 " + std::to_string(page) + " 页）");
     std::vector<Shot> shots;
     // A page without ads counts as an answer, too: it still repeats the keyword.
-    const Text ads =
-        run.ask(keyword.url + "&page=" + std::to_string(page - 1), {"data-ks-lazyload=\"", keyword.title});
+    const Text ads = run.ask_page(keyword.url + "&page=" + std::to_string(page - 1),
+                                  {"data-ks-lazyload=\"", keyword.title});
     for (const Text& ad : entries(ads, "data-ks-lazyload=\"", "")) shots.push_back(shot_of(run, ad));
     run.save(shots);
     run.pages_done(page - first + 1, last - first + 1);

@@ -33,9 +33,10 @@ Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, c
   if (visit.empty())
     visit = json_value(run.ask(site + "/c/s/pc/sync?" + signed_form(run, {}), {"\"tbs\""}), "tbs");
   values["tbs"] = visit;
-  std::vector<Text> headers = browser_headers;
-  headers.insert(headers.end(), {"Referer: " + page, "X-Requested-With: XMLHttpRequest"});
-  return run.ask({.url = site + question, .post = true, .body = signed_form(run, values), .headers = headers},
+  return run.ask({.url = site + question,
+                  .post = true,
+                  .body = signed_form(run, values),
+                  .headers = {"Referer: " + page, "X-Requested-With: XMLHttpRequest"}},
                  {mark});
 }
 

@@ -77,13 +77,13 @@ void list_albums(AlbumRun& run) {
         "请输入正确的图虫摄影师网址！\r\n\r\n如：https://sunset.tuchong.com/ 或 "
         "https://tuchong.com/1234567/");
   run.clear_rows();
-  const Text page = run.ask(address, {"site_id", "/tags/"});
+  const Text page = run.ask_page(address, {"site_id", "/tags/"});
   const Text owner = owner_of(page);
   list_posts(run, page, owner);
   std::vector<Album> albums;
   const Lacking lacking = contains(address, "/tags/") ? Lacking::is_fine : Lacking::holds;
-  for (const Text& album :
-       entries(run.ask("/albums/", {"albums-wrap col-item", "site_id"}, lacking), "albums-wrap col-item", ""))
+  for (const Text& album : entries(run.ask_page("/albums/", {"albums-wrap col-item", "site_id"}, lacking),
+                                   "albums-wrap col-item", ""))
     albums.push_back({.title = text_between_markers(album, "title\">", "</span>"),
                       .count = replace(text_between_markers(album, "count\">", "</span>"), "张", ""),
                       .url = text_between_markers(album, "href=\"", "\""),

@@ -35,9 +35,9 @@ std::vector<Album> walls(AlbumRun& run) {
 }
 
 Text ask(AlbumRun& run, const Album& wall, const Text& question, const Text& mark) {
-  std::vector<Text> headers = browser_headers;
-  headers.insert(headers.end(), {"Referer: " + wall.url, "X-Requested-With: XMLHttpRequest"});
-  return run.ask({.url = site_of(run) + "ajax/profile/" + question, .headers = headers}, {mark});
+  return run.ask({.url = site_of(run) + "ajax/profile/" + question,
+                  .headers = {"Referer: " + wall.url, "X-Requested-With: XMLHttpRequest"}},
+                 {mark});
 }
 
 std::vector<Shot> photos_in(AlbumRun& run, const Text& page) {

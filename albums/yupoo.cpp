@@ -61,7 +61,7 @@ bool is_empty_list(View page) {
 }
 
 void list_album(AlbumRun& run, const Text& address) {
-  const Text page = run.ask({.url = address, .headers = browser_headers}, {"gallerytitle\">"});
+  const Text page = run.ask_page(address, {"gallerytitle\">"});
   if (page.empty()) return;
   run.add_rows({{.title = text_between_markers(page, "gallerytitle\">", "</"),
                  .count = text_between_markers(page, "separator\"></i>", "</"),
@@ -104,7 +104,7 @@ void list_albums(AlbumRun& run) {
       return contains_any(page, {"album__main", "album3__main", "暂停访问"}) ||
              (may_be_empty && is_empty_list(page));
     };
-    const Text page = run.ask({.url = with_page(address, number), .headers = browser_headers}, is_list);
+    const Text page = run.ask({.url = with_page(address, number), .is_page = true}, is_list);
     if (contains(page, "暂停访问")) return run.refuse("这个又拍相册已暂停访问。");
     if (owner.empty() && !page.empty()) {
       owner = owner_of(page);
@@ -177,7 +177,7 @@ void add_to_table(AlbumRun& run, const Album& album, const Text& addresses, cons
 
 void fetch_album(AlbumRun& run, Album& album) {
   const auto page_at = [&](const Text& address) {
-    return run.ask({.url = address, .headers = browser_headers}, {"data-origin-src=\"", "gallerytitle\">"});
+    return run.ask_page(address, {"data-origin-src=\"", "gallerytitle\">"});
   };
   Text page = page_at(album.url);
   if (page.empty()) return;
@@ -202,10 +202,9 @@ void fetch_album(AlbumRun& run, Album& album) {
   if (run.ticked("table")) add_to_table(run, album, addresses, description);
 }
 
-const Gate password{
-    .stands = is_locked, .show = [](View) {
-      return PageRequest{{}, {.ready = std::not_fn(is_locked), .hint = "请输入相册主人给您的密码"}};
-    }};
+const Gate password{.stands = is_locked, .show = [](View) {
+                      return PageRequest{{}, {.hint = "请输入相册主人给您的密码"}};
+                    }};
 
 }  // namespace
 

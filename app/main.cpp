@@ -70,7 +70,7 @@ int main(int argc, char** argv) {
   }
 
   Preferences preferences(config_folder(), data_folder());
-  const std::unique_ptr<Http> http = make_http();
+  const std::unique_ptr<Http> http = make_http({}, browser_name());
   PageService::Options browser = browser_options(preferences);
   browser.waits_for_user = [&shown](bool now) {
     if (shown) shown->wait_for_user(now);

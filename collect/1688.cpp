@@ -23,7 +23,7 @@ int page_count(View page) {
 }
 
 Request list_page(Crawl& crawl, int number) {
-  return {.url = with_value(crawl.list, "pageNum", std::to_string(number))};
+  return {.url = with_value(crawl.list, "pageNum", std::to_string(number)), .is_page = true};
 }
 
 // This script asks for the offers of newer shops, whose pages have none.

@@ -37,16 +37,14 @@ Text text_of_picture(View heading) {
 
 void read_taobao_family_categories(Crawl& crawl, Categories& found) {
   static const auto is_there = [](View page) {
-    return contains(page, "所有宝贝</a>") || is_newer_taobao_shop(page);
+    return layout_of(replace(page, "&gt;", ">")) || is_newer_taobao_shop(page);
   };
   static const PageProfile in_browser{.ready = is_there,
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
   const bool is_named_in_query = !value_in(crawl.wish.address, "appUid").empty();
   const Text address =
       is_named_in_query ? crawl.wish.address : crawl.shop() + "/category.htm?scene=taobao_shop";
-  Text page = crawl.ask({.url = address}, {"所有宝贝", "\"seller\""});
-  if (!layout_of(page) && !is_newer_taobao_shop(page))
-    page = replace(crawl.browser({address, in_browser}).source, "&gt;", ">");
+  const Text page = replace(crawl.shown_page(address, in_browser), "&gt;", ">");
   if (is_newer_taobao_shop(page)) found.problem = only_whole_shops;
   const Text title = piece(page, "<title>", "</title>");
   found.shop = contains(title, "-") ? piece(title + "-", "-", "-") : title;
@@ -81,9 +79,7 @@ void read_jd_modules(Crawl& crawl, Categories& found, View shop, View search) {
 }
 
 void read_jd_categories(Crawl& crawl, Categories& found) {
-  const Request home{.url = crawl.wish.address, .cookies = jd_visitor(crawl)};
-  Text page = crawl.ask(home, {"ppId"});
-  if (jd_app_id(page).empty()) page = crawl.browser({home.url, {.hint = "请登录京东后再操作"}}).source;
+  Text page = crawl.ask({.url = crawl.wish.address, .cookies = jd_visitor(crawl), .is_page = true}, {"ppId"});
   found.shop = piece(page, "欢迎您再次光顾", "\"");
   page = replace(page, ">查看所有分类<", ">本店所有分类<");
   if (contains(page, ">全部分类<span"))
@@ -106,7 +102,8 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
   Text groups = "https://" + crawl.host("aliexpress.groups", "www.aliexpress.com") +
                 "/store/productGroupsAjax.htm?storeId=" + store;
   if (store.size() < 3 || store.size() > 8 || contains(store, "_"))
-    groups = piece(crawl.ask({.url = crawl.wish.address}, {"productsAjax"}), "productsAjax: '", "'");
+    groups = piece(crawl.ask({.url = crawl.wish.address, .is_page = true}, {"productsAjax"}),
+                   "productsAjax: '", "'");
   const Text answer = groups.empty() ? "" : crawl.ask({.url = groups}, {"\"name\":", "{}"});
   if (!contains(answer, "\"name\":") && contains(answer, "{}")) found.problem = "该店无分类！";
   for (const Text& group : entries(answer, "\"name\":", "")) {

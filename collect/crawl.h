@@ -43,10 +43,10 @@ class Crawl : public Visit {
   void note(const Answer& answer) {
     no_answer = answer.try_later() && answer.status != 403;
     if (answer.end == Answer::End::untrusted) problem = refused_certificate;
+    if (answer.limited()) problem = "网站提示访问太频繁，请过一会儿再试，并加长间隔时间！";
   }
 
-  // A page that may need a login. It is asked for plainly first, and then in the browser, where the user can
-  // log in. Each address is asked for only once.
+  // A page that may need a login. Each address is asked for only once.
   const Text& shown_page(const Text& address, const PageProfile&);
 
   Text order;                       // The site's own value for the order that the user chose.
@@ -68,6 +68,11 @@ class Crawl : public Visit {
  private:
   std::map<Text, Text> values_, shown_pages_;
 };
+
+inline Request page_for_people(Request request) {
+  request.is_page = true;
+  return request;
+}
 
 // Makes a link of each id.
 inline std::vector<Text> links_of(const Crawl& crawl, Text (*link)(const Crawl&, View id),

@@ -56,10 +56,13 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
   if (way.check)
     gate = {.stands = [&](View text) { return !way.check(crawl, text).address.empty(); },
             .show = [&](View text) { return way.check(crawl, text); }};
+  if (request.is_page) gate = gate_of_page(gate);
   Reading reading = crawl.read(
       request, [&](View text) { return read_list(crawl, way, number, text, page.links); }, gate);
   crawl.note(reading.answer);
   page.failed = reading.text.empty();
+  if (request.is_page)
+    read_list(crawl, way, number, reading.text, page.links);  // The browser tried others, too.
   if (!page.failed) crawl.latest = std::move(reading.text);
   return page;
 }
@@ -136,11 +139,12 @@ class Collection {
 
   const CrawlRun& run_;
   HelpfulUser user_;
+  const std::shared_ptr<KnownSites> sites_ = std::make_shared<KnownSites>();
   const std::size_t searches_;
   std::size_t done_ = 0;
   int left_out_ = 0;
   std::unordered_set<Text> links_, taken_;
-  Text latest_folder_, problem_ = CrawlRoute{}.nothing_found;
+  Text latest_folder_, problem_ = CrawlRoute{}.nothing_found, limit_;
   std::vector<Text> gaps_;  // Pages and folders that did not come, so that the user can ask for them again.
   bool found_ = false;
 };
@@ -156,7 +160,7 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
 }
 
 void Collection::search(const Search& search) {
-  Crawl crawl({run_.host, run_.http, user_, run_.stop}, search.wish, taken_);
+  Crawl crawl({run_.host, run_.http, user_, run_.stop, sites_}, search.wish, taken_);
   crawl.page_pause = run_.host.page_pause();
   if (done_ > 0) pause(crawl, between_searches);
   if (!search.folder.empty()) begin_folder(search.folder);
@@ -167,6 +171,7 @@ void Collection::search(const Search& search) {
   }
   if (!found && !crawl.stop_asked())
     gaps_.push_back(search.folder + (problem_ == empty_list ? "（没有宝贝）" : ""));
+  if (sites_->rests(crawl.asked)) limit_ = crawl.problem;
   found_ |= found;
   ++done_;
 }
@@ -264,7 +269,7 @@ void Collection::tell_the_end() const {
   run_.host.counter(left_out());
   if (run_.stop.stop_requested()) return run_.host.status("已停止，" + count());
   if (!found_) return run_.host.status(problem_);
-  run_.host.status(gaps_.empty() ? count() : count() + "没有取到：" + missing() + "。");
+  run_.host.status(gaps_.empty() ? count() : count() + "没有取到：" + missing() + "。" + limit_);
 }
 
 }  // namespace

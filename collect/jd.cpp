@@ -20,7 +20,7 @@ std::vector<Text> item_ids(View page) {
 // What follows is for whole shops.
 bool find_shop(Crawl& crawl) {
   Text& shop = crawl.value("shop");
-  shop = number_behind(crawl.ask({.url = crawl.wish.address}, {"shopId"}), "shopId");
+  shop = number_behind(crawl.ask({.url = crawl.wish.address, .is_page = true}, {"shopId"}), "shopId");
   if (shop.empty()) shop = number_behind(crawl.wish.address, "index-");
   return !shop.empty();
 }
@@ -87,7 +87,7 @@ Text all_goods_page(const Crawl& crawl, View part) {
 
 // A shop's page has many modules. The list is the first one that tells how many items it has.
 bool find_module(Crawl& crawl) {
-  const Text page = crawl.ask(shop_request(crawl, crawl.wish.address), {"shopId"});
+  const Text page = crawl.ask(page_for_people(shop_request(crawl, crawl.wish.address)), {"shopId"});
   crawl.value("shop") = number_behind(page, "shopId");
   if (!contains(page, "</title>")) return false;
   const Text host = "http://" + crawl.host("jd.modules", "module-jshop.jd.com");
@@ -131,10 +131,10 @@ constexpr CrawlRoute mobile_category{
     .page = [](Crawl& crawl, int number) -> Request {
       const std::vector<Text> fields = split(piece(crawl.wish.address, "view_search-", "."), "-");
       if (fields.size() < 2) return {};
-      return shop_request(
+      return page_for_people(shop_request(
           crawl, "http://" + crawl.host("jd.mobile_shop", is_abroad(crawl) ? "ok.jd.hk" : "ok.jd.com") +
                      "/m/list-" + crawl.value("shop") + "-" + fields[1] + "-" + crawl.order + "-1-10-" +
-                     std::to_string(number) + ".htm");
+                     std::to_string(number) + ".htm"));
     },
     .pages = [](View page) { return pages_behind(page, {"page-num"}); },
     .links = [](Crawl& crawl, View page) { return links_of(crawl, jd_item, item_ids(page)); },

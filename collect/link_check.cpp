@@ -37,36 +37,26 @@ bool is_for_phones(View link) {
 
 enum class Verdict { valid, invalid, none };
 
-Text page_behind_login(Visit& visit) {
-  const auto stands = [&](View page) {
-    return is_login_or_check(visit.link, page) || contains(page, "type=\"password\"", Case::any);
-  };
-  const Text address = login_page(visit.settings().services, visit.link);
-  const BrowserPage shown = visit.browser({address,
-                                           {.ready = std::not_fn(stands),
-                                            .hint = "请按提示登录后再操作",
-                                            .for_phones = is_for_phones(visit.link)}});
-  return is_login_address(shown.address) ? Text() : shown.source;
-}
-
 Verdict check(Visit& visit, const LinkRules& rules) {
-  Request request{.url = visit.link};
+  const auto is_hidden = [&](View page) { return is_login_or_check(visit.link, page); };
+  const Gate login{.stands = is_hidden, .show = [&](View) {
+                     return PageRequest{login_page(visit.settings().services, visit.link),
+                                        {.hint = "请按提示登录后再操作"}};
+                   }};
+  Request request{.url = visit.link, .is_page = true};
   if (is_for_phones(visit.link)) request.headers = {Text(phone_agent)};
-  const Answer answer = visit.read(request, [](View text) { return !text.empty(); }).answer;
-  if (answer.gone()) return Verdict::invalid;
-  if (!answer.ok()) return Verdict::none;
-  const Text came = page_bytes_to_text(answer.body, answer.type);
-  if (came.empty()) return Verdict::invalid;
-  const bool is_hidden = is_login_address(answer.url) || is_login_or_check(visit.link, came);
-  const Text shown = is_hidden ? page_behind_login(visit) : came;
-  const Text& page = shown.empty() ? came : shown;
+  const Reading reading = visit.read(
+      request, [&](View page) { return !page.empty() && !is_hidden(page); }, login);
+  const Answer& answer = reading.answer;
+  if (answer.gone() || (answer.ok() && answer.body.empty() && reading.text.empty())) return Verdict::invalid;
+  const Text page = reading.text.empty() ? page_bytes_to_text(answer.body, answer.type) : reading.text;
 
   // A page whose letters were lost shows question marks, and nobody could order there. The bytes are
   // searched, since broken characters become question marks in the text.
   const bool is_broken = !rules.words_mean_valid && contains(answer.body, "?????");
   const bool found =
       is_broken || std::ranges::any_of(rules.words, [&](const Text& word) { return contains(page, word); });
-  if (!found && shown.empty()) return Verdict::none;
+  if (!found && reading.text.empty()) return Verdict::none;
   return found == rules.words_mean_valid ? Verdict::valid : Verdict::invalid;
 }
 

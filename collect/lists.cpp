@@ -23,7 +23,7 @@ Request sfbest_page(Crawl& crawl, int number) {
   if (fields.size() > 4) fields[4] = std::to_string(number - 1) + (fields.size() == 5 ? ".html" : "");
   Text address;
   for (const Text& field : fields) address += (address.empty() ? "" : "-") + field;
-  return {.url = address};
+  return {.url = address, .is_page = true};
 }
 
 std::vector<Text> sfbest_items(Crawl& crawl, View page) {
@@ -58,9 +58,9 @@ Text next_page(const Crawl& crawl) {
 
 // Some lists call the number of the page "page", some "pageNum".
 Request dhgate_page(Crawl& crawl, int number) {
-  if (is_older_category(crawl.latest)) return {.url = next_page(crawl)};
+  if (is_older_category(crawl.latest)) return {.url = next_page(crawl), .is_page = true};
   const Text page = std::to_string(number);
-  return {.url = with_value(with_value(crawl.wish.address, "page", page), "pageNum", page)};
+  return {.url = with_value(with_value(crawl.wish.address, "page", page), "pageNum", page), .is_page = true};
 }
 
 // An older category tells only how to get to the next page, so those in front of the first are read, too.
@@ -85,7 +85,7 @@ std::vector<Text> dhgate_items(Crawl& crawl, View page) {
 }
 
 Request address_itself(Crawl& crawl, int) {
-  return {.url = crawl.wish.address};
+  return {.url = crawl.wish.address, .is_page = true};
 }
 
 }  // namespace

@@ -12,7 +12,8 @@ bool find_vip_brand(Crawl& crawl) {
   Text& brand = crawl.value("brand");
   brand = number_behind(address, host_of(address) + "/");
   if (brand.empty())
-    brand = number_behind(crawl.ask({.url = address}, {"active_product_brand"}), "active_product_brand");
+    brand = number_behind(crawl.ask({.url = address, .is_page = true}, {"active_product_brand"}),
+                          "active_product_brand");
   return !brand.empty();
 }
 
@@ -34,8 +35,9 @@ std::vector<Text> vip_items(Crawl& crawl, View answer) {
 
 bool find_yahoo_store(Crawl& crawl) {
   const Text name(last_part(crawl.wish.address)), mark = "yecstore://store/";
-  Text store = contains(name, ":") ? piece(name, ":", "")
-                                   : piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
+  Text store = contains(name, ":")
+                   ? piece(name, ":", "")
+                   : piece(crawl.ask({.url = crawl.wish.address, .is_page = true}, {mark}), mark, "\"");
   store = before(store, ";");
   crawl.list = "https://" + crawl.host("yahoo_tw_mall.search", "tw.mall.yahoo.com") +
                "/search?m=list&sid=" + store + "&s=-sc_salerank&view=both";
@@ -57,7 +59,7 @@ std::vector<Text> yahoo_items(Crawl& crawl, View page) {
 
 bool find_eelly_store(Crawl& crawl) {
   const Text mark = "STORE_ID = \"";
-  const Text store = piece(crawl.ask({.url = crawl.wish.address}, {mark}), mark, "\"");
+  const Text store = piece(crawl.ask({.url = crawl.wish.address, .is_page = true}, {mark}), mark, "\"");
   crawl.list = "https://" + host_of(crawl.wish.address) + "/index.php?app=store&act=search&id=" + store;
   return !store.empty();
 }
@@ -92,17 +94,17 @@ const CrawlRoute collect_yahoo_tw_store_links{
     .prepare = find_yahoo_store,
     .page = [](Crawl& crawl, int number) -> Request {
       const Text from = std::to_string((number - 1) * yahoo_page);
-      return {.url = number == 1 ? crawl.list : crawl.list + "&b=" + from};
+      return {.url = number == 1 ? crawl.list : crawl.list + "&b=" + from, .is_page = true};
     },
     .pages = yahoo_pages,
     .nothing_more = {yahoo_count},
     .links = yahoo_items,
-    .nothing_found = "请复制店铺首页地址！"};
+    .nothing_found = "雅虎台湾商城已在2023年底关闭！"};
 
 const CrawlRoute collect_eelly_store_links{
     .prepare = find_eelly_store,
     .page = [](Crawl& crawl, int number) -> Request {
-      return {.url = with_value(crawl.list, "page", std::to_string(number))};
+      return {.url = with_value(crawl.list, "page", std::to_string(number)), .is_page = true};
     },
     .pages = [](View page) { return pages_behind(page, {"span>1/"}); },
     .nothing_more = {"search_goods_list"},

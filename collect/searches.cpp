@@ -106,7 +106,8 @@ std::vector<Text> products_on_vip(Crawl& crawl, View page) {
 
 Request page_of_pfhoo(Crawl& crawl, int number) {
   return {.url = "http://" + crawl.host("pfhoo.search", "www.pfhoo.com") + "/search?keywords=" +
-                 utf8_keyword(crawl) + crawl.order + "&pagenumber=" + std::to_string(number)};
+                 utf8_keyword(crawl) + crawl.order + "&pagenumber=" + std::to_string(number),
+          .is_page = true};
 }
 
 Text pfhoo_item(const Crawl& crawl, View id) {

@@ -101,11 +101,12 @@ Request page_of_script(Crawl& crawl, int number) {
 // Asks for the address that the user gave. Some lists come only from there: the script then answers with
 // nothing but a "default render error".
 Request page_of_address(Crawl& crawl, int number) {
-  return numbered(crawl, crawl.wish.address, number);
+  return page_for_people(numbered(crawl, crawl.wish.address, number));
 }
 
 Request page_of_shop(Crawl& crawl, int number) {
-  return numbered(crawl, crawl.shop() + "/search.htm?search=y&orderType=" + crawl.order, number);
+  return page_for_people(
+      numbered(crawl, crawl.shop() + "/search.htm?search=y&orderType=" + crawl.order, number));
 }
 
 int page_count(View list) {
@@ -185,13 +186,11 @@ Text mobile_host(const Crawl& crawl) {
 }
 
 Request mobile_shop_page(Crawl& crawl, int number) {
-  return {
-      .url = "https://" + crawl.host("tmall.mobile_search", mobile_host(crawl)) +
-             "/shop/shop_auction_search.do?suid=" + crawl.value("seller") +
-             "&sort=s&p=" + std::to_string(number) + "&page_size=12&from=h5&shop_id=" + crawl.value("shop") +
-             "&ajson=1&_tm_source=" + (is_tmall(crawl) ? "tmall" : "") + "search&callback=jsonp_52887788",
-      .headers = {"User-Agent: Mozilla/5.0 (Windows NT 6.1; WOW64) AppleWebKit/533.21.1(KHTML, like Gecko) "
-                  "Chrome/20.0.1132.11 TaoBrowser/2.0 Safari/533.21.1"}};
+  return {.url =
+              "https://" + crawl.host("tmall.mobile_search", mobile_host(crawl)) +
+              "/shop/shop_auction_search.do?suid=" + crawl.value("seller") +
+              "&sort=s&p=" + std::to_string(number) + "&page_size=12&from=h5&shop_id=" + crawl.value("shop") +
+              "&ajson=1&_tm_source=" + (is_tmall(crawl) ? "tmall" : "") + "search&callback=jsonp_52887788"};
 }
 
 Request mobile_search_page(Crawl& crawl, int number) {

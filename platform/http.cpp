@@ -205,7 +205,7 @@ bool is(const Header& header, const char* name) {
 }
 
 // The request's own lines without those that only the client can know, and the usual ones where missing.
-std::vector<Header> complete_headers(const Request& request, const Text& address) {
+std::vector<Header> complete_headers(const Request& request, const Text& address, const Text& agent) {
   std::vector<Header> headers;
   for (const Text& line : request.headers) {
     const auto colon = line.find(':');
@@ -221,7 +221,7 @@ std::vector<Header> complete_headers(const Request& request, const Text& address
         std::any_of(headers.begin(), headers.end(), [&](const Header& h) { return is(h, name); });
     if (!there) headers.push_back({name, value});
   };
-  usual("User-Agent", "Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1)");
+  usual("User-Agent", agent);
   usual("Accept", "*/*");
   usual("Referer", address);
   usual("Accept-Language", "zh-cn");
@@ -402,7 +402,8 @@ class Receiver {
 
 class CurlHttp : public Http {
  public:
-  explicit CurlHttp(HttpLimits limits) : limits_(limits), test_hosts_(test_hosts()) {
+  CurlHttp(HttpLimits limits, Text name)
+      : limits_(limits), name_(std::move(name)), test_hosts_(test_hosts()) {
     if (!test_hosts_) return;
     add(connect_to_, ":443:127.0.0.1:" + test_hosts_->https_port);
     add(connect_to_, "::127.0.0.1:" + test_hosts_->http_port);
@@ -503,7 +504,7 @@ class CurlHttp : public Http {
     Lines lines;
     add(lines, "Expect:");
     Text own_cookies = request.cookies;
-    for (const Header& header : complete_headers(request, address)) {
+    for (const Header& header : complete_headers(request, address, name_)) {
       if (is(header, "Cookie")) {
         own_cookies += "; " + header.value;
       } else {
@@ -585,7 +586,8 @@ class CurlHttp : public Http {
     return connections;
   }
 
-  HttpLimits limits_;
+  const HttpLimits limits_;
+  const Text name_;
   std::optional<TestHosts> test_hosts_;
   Lines connect_to_;
   Share share_ =
@@ -598,8 +600,8 @@ class CurlHttp : public Http {
 
 }  // namespace
 
-std::unique_ptr<Http> make_http(HttpLimits limits) {
+std::unique_ptr<Http> make_http(HttpLimits limits, Text name) {
   curl_global_init(CURL_GLOBAL_DEFAULT);
   ::signal(SIGPIPE, SIG_IGN);  // a server that hangs up is an error code, not the end of the program
-  return std::make_unique<CurlHttp>(limits);
+  return std::make_unique<CurlHttp>(limits, std::move(name));
 }

@@ -1,5 +1,6 @@
 #pragma once
 // The one way out: every request of the program goes through one client with one cookie jar.
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <memory>
@@ -38,28 +39,24 @@ struct Request {
   Address url{};
   bool post = false;
   Bytes body{};  // of a POST
-  // Own lines, "Name: value". Agent, Accept, Referer (the address itself), Accept-Language and, for a POST,
-  // the type of a form are filled in where they are missing. A line break inside a line refuses the request.
+  // Own lines, "Name: value". User-Agent, Accept, Referer (the address itself), Accept-Language and, for a
+  // POST, the type of a form are filled in where they are missing. A line break inside a line refuses the
+  // request.
   std::vector<Text> headers{};
   Text cookies{};  // "a=1; b=2": put into the jar for the address's host
   // The page that names the address; "": the user does. Only a page that lies on this machine or in its
   // network may lead there. The user's cookies go along to the page's own site alone …
   Text page{};
   const std::vector<Text>* login_hosts = nullptr;  // … or, where these are named, to these hosts alone
-  bool media = false;   // a picture or video is asked for: a web page in its place is a failure
-  bool follows = true;  // redirects; else the answer tells where the first one leads
+  // A page for people, as a browser shows it: where the site refuses it to the client, the built-in browser
+  // opens it. Else an interface's answer is wanted, or a file.
+  bool is_page = false;
+  bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
+  bool media = false;       // a picture or video is asked for: a web page in its place is a failure
+  bool follows = true;      // redirects; else the answer tells where the first one leads
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };
-
-// For sites that give their pages only to something like a browser.
-inline const std::vector<Text> browser_headers{
-    "User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:67.0) Gecko/20100101 Firefox/67.0",
-    "Accept: application/json, text/plain, */*",
-    "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
-    "Connection: keep-alive",
-    "Pragma: no-cache",
-    "Cache-Control: no-cache"};
 
 struct Answer {
   enum class End {
@@ -85,6 +82,12 @@ struct Answer {
 
   bool ok() const { return end == End::whole && status >= 200 && status < 300; }
   bool gone() const { return end == End::nowhere || (end == End::whole && (status == 404 || status == 410)); }
+  bool limited() const { return status == 429 || status == 566 || status == 567; }  // asked too often
+  // The site gives this to browsers only, or to who signs in or passes a check.
+  bool refused() const {
+    constexpr int no[] = {401, 403, 405, 412, 432, 461, 471};
+    return std::ranges::find(no, status) != std::end(no);
+  }
   // A failure that a later try could mend; the others are gone for good. Pages are refused in many ways:
   // by status 403, or with 200 by a login.
   bool try_later() const {
@@ -112,4 +115,5 @@ struct HttpLimits {
   std::chrono::seconds connecting{15}, stalled{30}, in_memory{180};
   std::size_t body_in_memory = 64u << 20;
 };
-std::unique_ptr<Http> make_http(HttpLimits = {});
+// `name` is how the client introduces itself: as the built-in browser does.
+std::unique_ptr<Http> make_http(HttpLimits = {}, Text name = "Mozilla/5.0");

@@ -62,7 +62,7 @@ bool offers_alibaba_login(View page) {
 }
 
 Gate alibaba_gate(View hint) {
-  const PageProfile check{.ready = std::not_fn(asks_alibaba_user), .hint = Text(hint)};
+  const PageProfile check{.needs_user = asks_alibaba_user, .hint = Text(hint)};
   return {.stands = is_alibaba_wall, .show = [=](View answer) {
             return PageRequest{json_value(answer, "url"), check};
           }};

@@ -8,6 +8,7 @@
 #include "toolkit/film.h"
 #include "toolkit/picture.h"
 #include "visit/alibaba.h"
+#include "visit/refusals.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ Text unguessable_id() {
   return id;
 }
 
-constexpr int most_tries = 3;
+constexpr int most_tries = 3, tries_for_page = 2, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
 // Where no mark tells. Whole pages offer a login, too.
@@ -55,6 +56,14 @@ bool lacks_end(const Answer& answer) {
          !contains(page, "</html", Case::any);
 }
 
+// A site that doesn't answer at all, or is out of order, gives the browser nothing either.
+bool browser_may_help(const Answer& answer) {
+  const bool may_stand_over_check = answer.status == 503 || answer.status == 521;
+  return answer.end == Answer::End::whole && !answer.limited() &&
+         (answer.ok() || answer.refused() || may_stand_over_check ||
+          (answer.gone() && contains_any(answer.url, {".amazon.", ".xiaohongshu."})));
+}
+
 }  // namespace
 
 bool holds(View answer, const Marks& marks) {
@@ -63,6 +72,12 @@ bool holds(View answer, const Marks& marks) {
     if (mark == any_style_sheet) return is_style_sheet(answer);
     return !mark.empty() && contains(answer, mark);
   });
+}
+
+Gate gate_of_page(const Gate& gate) {
+  return {.stands = gate.stands, .show = [show = gate.show](View page) {
+            return PageRequest{.profile = {.hint = show(page).profile.hint}};
+          }};
 }
 
 bool asks_for_login(const Answer& answer) {
@@ -115,29 +130,90 @@ Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate
 }
 
 Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
+  const Text address = complete_address(page_address, request.url);
+  if (run_.sites->rests(address)) return {.answer = {.status = too_many_questions, .url = address}};
+  Reading reading =
+      request.is_page ? read_page(request, address, is_wanted, gate) : ask_client(request, is_wanted, gate);
+  if (reading.answer.limited()) run_.sites->note_rest(address);
+  return reading;
+}
+
+// The client asks first, unless the site has refused it such a page before.
+Reading Visit::read_page(const Request& request, const Text& address, const AnswerTest& is_wanted,
+                         const Gate& gate) {
+  const AnswerTest is_there = [&](View page) { return !is_check(page) && is_wanted(page); };
+  Reading reading{.answer = {.status = 200, .url = address}};
+  if (!run_.sites->wants_browser(address)) reading = ask_client(request, is_there, gate);
+  const bool may_have_moved = gate.show && reading.answer.gone() && address != link;  // an interface, say
+  const bool is_of_the_site = request.url.is_own || site_of(host_of(address)) == site_of(host_of(link));
+  if (!reading.text.empty() || stop_asked() || !is_of_the_site ||
+      (!may_have_moved && !browser_may_help(reading.answer)))
+    return reading;
+  reading = open_page(request, is_there, gate, std::move(reading.answer));
+  if (!reading.text.empty()) run_.sites->note_browser(address);
+  return reading;
+}
+
+Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
   Reading reading;
   auto latest = latest_try();
-  for (int tries = 0, shown = 0; tries < most_tries && Clock::now() < latest && !stop_asked();) {
+  const int most = request.is_page ? tries_for_page : most_tries;
+  for (int tries = 0, shown = 0; tries < most && Clock::now() < latest && !stop_asked();) {
     reading.answer = send(request);
-    const Answer& answer = reading.answer;
-    Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    if (answer.ok() && !is_login_address(answer.url) && is_wanted(page)) {
+    Answer& answer = reading.answer;
+    Text page = page_bytes_to_text(answer.body, answer.type);
+    const bool is_login = is_login_address(answer.url);
+    if (answer.ok() && !is_login && is_wanted(page)) {
       reading.text = std::move(page);
       break;
     }
-    if (answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later())) break;
-    if (gate.show && answer.ok() && (is_login_address(answer.url) || gate.stands(page))) {
+    if (asks_for_rest(answer, page)) answer.status = too_many_questions;
+    if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))
+      break;
+    const bool stands = answer.ok() && (is_login || (gate.stands && gate.stands(page)));
+    if (request.is_page && (stands || answer.refused() || may_want_user(page))) break;
+    if (gate.show && stands) {
       if (gate_closed_) break;  // who closes the window may have passed all the same
       PageRequest shown_page = gate.show(page);
       shown_page.address =
           complete_address(answer.url, shown_page.address.empty() ? answer.url : shown_page.address);
       gate_closed_ = shown++ == gate.times || browser(shown_page).end != BrowserPage::End::ready;
       latest = latest_try();
-    } else if (++tries < most_tries) {
+    } else if (++tries < most) {
       wait(between_tries);
     }
   }
   return reading;
+}
+
+// The browser opens the page that the client didn't get, unseen or in a window with the site's name.
+Reading Visit::open_page(const Request& request, const AnswerTest& is_wanted, const Gate& gate, Answer came) {
+  PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
+  page.address = complete_address(page_address, page.address.empty() ? Text(request.url) : page.address);
+  PageProfile& profile = page.profile;
+  if (!profile.ready) {
+    profile.ready = is_wanted;
+    profile.needs_user = [stands = gate.stands](View text) {
+      return may_want_user(text) || (stands && stands(text));
+    };
+    profile.tells_why = [](View text) { return says_gone(text) || asks_for_rest({}, text); };
+    if (!request.by_scripts) profile.decode = page_bytes_to_text;
+    profile.still = std::chrono::seconds(1);
+    if (profile.hint.empty()) profile.hint = "请按提示登录或完成验证，网页显示后本窗口会自动关闭";
+  }
+  if (!profile.hint.empty())
+    profile.hint = gate_closed_ ? Text{} : site_of(host_of(page.address)) + "：" + profile.hint;
+  profile.for_phones |= std::ranges::find(request.headers, phone_agent) != request.headers.end();
+
+  BrowserPage shown = browser(page);
+  const bool is_there = shown.end == BrowserPage::End::ready;
+  Answer answer{.status = shown.status, .url = shown.address};
+  if (!is_there && asks_for_rest(answer, shown.source)) answer.status = too_many_questions;
+  if (!is_there && says_gone(shown.source)) answer.status = 410;
+  // Who closes the window may have passed all the same.
+  if (shown.end == BrowserPage::End::closed) return ask_client(request, is_wanted, gate);
+  if (!is_there && !answer.limited() && !answer.gone()) return {.answer = std::move(came)};
+  return {is_there ? std::move(shown.source) : Text{}, std::move(answer), shown.as_sent || !profile.decode};
 }
 
 // The relay puts the page where only who knows the id can find it.
@@ -158,7 +234,7 @@ Text Visit::request_page_via_relay(View url) {
 
 BrowserPage Visit::browser(const PageRequest& request) {
   BrowserPage page = run_.pages.get(request, run_.stop);
-  gate_closed_ |= page.end == BrowserPage::End::closed;
+  if (page.end == BrowserPage::End::closed) gate_closed_ = true;
   return page;
 }
 
@@ -218,8 +294,7 @@ void Visit::progress(int position) {
 
 void Visit::missed(const Answer& answer, Lacking lacking, const Text& what) {
   if (lacking == Lacking::is_fine) return;
-  constexpr int no[] = {401, 403, 461};  // 461: to questions that a site's own page would sign
-  const bool refused = answer.ok() || std::ranges::find(no, answer.status) != std::end(no);
+  const bool refused = answer.ok() || answer.refused();
   outcome.disk_full |= answer.end == Answer::End::disk_full;
   outcome.try_again |= refused && !answer.media ? lacking == Lacking::holds : answer.try_later();
   if (answer.end != Answer::End::stopped) count_missing(what);

@@ -1,6 +1,7 @@
 #pragma once
 // One visit to a site: asking it, passing its logins and checks, telling the user, saving files whole. The
 // engines of items, link collectors and albums derive from it.
+#include <atomic>
 #include <functional>
 #include <set>
 
@@ -12,6 +13,7 @@
 #include "toolkit/settings.h"
 #include "toolkit/text.h"
 #include "visit/folder_book.h"
+#include "visit/known_sites.h"
 #include "visit/outcome.h"
 #include "visit/silent_hosts.h"
 
@@ -31,6 +33,7 @@ struct VisitRun {
   Http& http;
   Pages& pages;
   std::stop_token stop;
+  std::shared_ptr<KnownSites> sites = std::make_shared<KnownSites>();  // The visits of a batch share them.
 };
 
 // An answer counts only when it holds one of its marks: the texts that its reader looks for next. A login, a
@@ -52,6 +55,8 @@ inline constexpr View refused_certificate =
 struct Reading {
   Text text{};  // "": the answer is not what was asked for.
   Answer answer{.end = Answer::End::stopped};
+  // False: the site's scripts made the text. It may lack what readers of the sent text look for.
+  bool as_sent = true;
 };
 
 // What becomes of an item's link when an answer doesn't come.
@@ -63,10 +68,14 @@ enum class Lacking {
 
 // A login or a check that a site may answer with in place of what was asked.
 struct Gate {
-  std::function<bool(View page)> stands{};       // Whether a page is such a login or check.
-  std::function<PageRequest(View page)> show{};  // The page where the user passes it.
-  int times = 3;                                 // It is shown so many times for one request.
+  std::function<bool(View page)> stands{};  // Whether a page is such a login or check.
+  // The page where the user passes it. Of a page for people it is the page itself, unless an address is
+  // named: once it is there, it counts as the answer.
+  std::function<PageRequest(View page)> show{};
+  int times = 3;  // It is shown so many times for one request.
 };
+// The same gate in front of a page for people: the page itself is shown, with the gate's caption.
+Gate gate_of_page(const Gate&);
 
 class Visit {
  public:
@@ -79,9 +88,11 @@ class Visit {
   Text link;          // The link as the user typed it, with its http or https.
   Text page_address;  // The latest page, at first the link. Relative addresses are completed against it.
 
-  // The one way to ask for a text. An address may begin with "//", "http:" or "https:", or be relative. While
-  // the answer has no mark, it is asked for again after a pause. When a login or check stands in front of it,
-  // the user may pass the gate; when he doesn't, no other gate of this visit is shown.
+  // The one way to ask for a text. What a site refuses to the client is a matter of `Request::is_page`: a
+  // page for people is then opened in the built-in browser, and each later one of this site at once. An
+  // address may begin with "//", "http:" or "https:", or be relative. While the answer has no mark, it is
+  // asked for again after a pause. When a login or check stands in front of it, the user may pass the gate;
+  // when he doesn't, no other gate of this visit is shown.
   Reading read(const Request&, const Marks&, const Gate& = {});
   Reading read(const Request&, const AnswerTest&, const Gate& = {});
   Answer send(Request);
@@ -132,13 +143,17 @@ class Visit {
 
  private:
   Request named_by_page(Request) const;
+  Reading read_page(const Request&, const Text& address, const AnswerTest&, const Gate&);
+  Reading ask_client(const Request&, const AnswerTest&, const Gate&);
+  Reading open_page(const Request&, const AnswerTest&, const Gate&, Answer came);
 
   const VisitRun run_;
   const std::shared_ptr<void> cookies_;  // While a visit holds them, nobody clears the cookies.
   WithoutSilentHosts http_;
   const Text key_;
   Settings settings_;
-  bool given_up_ = false, gate_closed_ = false;
+  bool given_up_ = false;
+  std::atomic<bool> gate_closed_ = false;
 };
 
 // Fetches a file without a visit.

@@ -104,6 +104,10 @@ class AlbumRun : public Visit {
   Text ask(const Url& url, const Marks& marks, Lacking lacking = Lacking::holds) {
     return ask(Request{.url = url}, marks, lacking);
   }
+  // For pages as browsers show them: what the site refuses to the client comes through the built-in browser.
+  Text ask_page(const Address& address, const Marks& marks, Lacking lacking = Lacking::holds) {
+    return ask(Request{.url = address, .is_page = true}, marks, lacking);
+  }
   std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // Up to four pages at a time.
   Text ask_browser(const Text& address, const Marks&);                      // For pages that scripts build.
   // Whether to ask for the page with this number, from 1. An album ends when its pages have listed as many

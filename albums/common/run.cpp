@@ -115,12 +115,12 @@ Text AlbumRun::ask(const Request& request, const Marks& marks, Lacking lacking) 
 }
 
 Text AlbumRun::ask(const Request& request, const AnswerTest& is_wanted, Lacking lacking) {
-  return text_of(read(request, is_wanted, site_.gate), lacking);
+  return text_of(read(request, is_wanted, request.is_page ? gate_of_page(site_.gate) : site_.gate), lacking);
 }
 
 std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
   std::vector<Reading> readings;
-  const auto ask = [&](std::size_t i) { return read({.url = urls[i]}, marks); };
+  const auto ask = [&](std::size_t i) { return read({.url = urls[i], .is_page = true}, marks); };
   work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, Reading&& reading) {
     readings.push_back(std::move(reading));
     return going();
@@ -160,6 +160,8 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const bool is_gone = matters && !is_locked &&
                        (answer.gone() || contains_any(page, {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
+  if (matters && answer.limited()) flaw_ = "网站提示访问太频繁，请过一会儿再试";
+  if (!reading.as_sent && flaw_.empty()) flaw_ = incomplete;
   if (came || matters) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
@@ -244,6 +246,5 @@ std::vector<Text> addresses_in(View entry, std::initializer_list<View> keys) {
 }
 
 std::vector<Text> picture_headers(View referer) {
-  return {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
-          "Accept: image/webp,*/*", "Referer: " + Text(referer)};
+  return {"Accept: image/webp,*/*", "Referer: " + Text(referer)};
 }

@@ -147,6 +147,7 @@ void Batch::start(const Text& list) {
   albums_.clear();
   latest_problem_.clear();
   users_.clear();
+  sites_ = std::make_shared<KnownSites>();
   stop_ = {};
   set_state(BatchState::running);
   in_turn([=, this, pause = ++pause_] {
@@ -280,7 +281,7 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     run_.current_link = job.link;
     HelpfulUser& user = users_.try_emplace(&job.route, network_).first->second;
     const DiskCheck disk(folders_, host_->settings().options.save_folder);
-    Outcome outcome = job.worker({{*host_, network_, user, stop}, folders_, *tables_, run_});
+    Outcome outcome = job.worker({{*host_, network_, user, stop, sites_}, folders_, *tables_, run_});
     if (outcome.finished()) disk.end(outcome);
     if (outcome.disk_failed) host_->status(number + "磁盘出错，刚才保存的文件可能已丢失！");
     if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());

@@ -111,6 +111,7 @@ class Batch {
   std::unique_ptr<BatchTables> tables_;
   // One for each shop: a user who doesn't sign in there is not asked again for each link.
   std::map<const Route*, HelpfulUser> users_;
+  std::shared_ptr<KnownSites> sites_;
   BatchState state_ = BatchState::idle;
   int pause_ = 0;         // The number of the latest pause. An older pause no longer counts.
   bool at_work_ = false;  // The worker has the fields below now; else the window's thread has them.

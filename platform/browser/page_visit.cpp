@@ -2,18 +2,21 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
 #include <algorithm>
 
 #include "platform/gui/text.h"
+#include "platform/http.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int most_steps = 80;   // down a page, because some pages never end
-constexpr int steps_at_end = 4;  // without any change: then the page has ended
+constexpr int most_steps = 80;      // down a page, because some pages never end
+constexpr int steps_at_end = 4;     // without any change: then the page has ended
+constexpr auto most_building = 3s;  // Scripts that need longer for the next thing have built their page.
 
 // A text gets into a script as a value, never as a part of it.
 QString with_text(const QString& function, View text) {
@@ -26,8 +29,27 @@ const QString what_shows = QStringLiteral(
     "  const page = document.scrollingElement || document.documentElement;"
     "  return [location.protocol, document.readyState, document.documentElement.outerHTML,"
     "          performance.timeOrigin, page.scrollTop + innerHeight + 2 > page.scrollHeight,"
-    "          [page.scrollHeight, document.links.length, document.images.length].join()];"
+    "          [page.scrollHeight, document.links.length, document.images.length].join(),"
+    "          window.sent_page];"
     "})()");
+
+// Asks for the page once more, as the site sends it. Its type and its bytes, each as a letter, stand in a
+// variable that the page's own scripts can't see; false: the page allows no such question.
+const QString ask_for_sent_page = QStringLiteral(
+    "sent_page = null;"
+    "fetch(location.href, {headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}}).then(async "
+    "answer => {"
+    "  if (!answer.ok) throw answer;"
+    "  const bytes = new Uint8Array(await answer.arrayBuffer());"
+    "  let letters = '';"
+    "  for (let i = 0; i < bytes.length; i += 9999)"
+    "    letters += String.fromCharCode(...bytes.subarray(i, i + 9999));"
+    "  sent_page = [answer.headers.get('Content-Type') || '', letters];"
+    "}).catch(() => { sent_page = false; });");
+
+// The text in the browser's view of a page's source. No page can forbid this view, but it is slow.
+const QString viewed_source = QStringLiteral(
+    "[...document.querySelectorAll('.line-content')].map(line => line.textContent).join('\\n')");
 
 // The variable's value, with the time when the document was started: it tells one document from the next.
 const QString what_scripts_hold = QStringLiteral(
@@ -93,11 +115,16 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
     look_at_ = Clock::now() + pause;
     reload_at_ = look_at_ + 4s;  // time for slow scripts, which a reload would start again
     scrolled_ = 0;
+    extent_.clear();
   };
   // Loading may not end when a picture server is silent. The page is looked at all the same, after eight
   // seconds.
   connect(&page, &QWebEnginePage::loadStarted, this, [=] { look_after(8s); });
   connect(&page, &QWebEnginePage::loadFinished, this, [=, &profile] { look_after(profile.settle); });
+  connect(&page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
+    const bool told = loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
+    if (!finished_) status_ = told ? loading.errorCode() : 0;
+  });
   connect(&page, &QWebEnginePage::renderProcessTerminated, this, [this] {
     if (!reload()) end(End::unreachable);
   });
@@ -142,7 +169,10 @@ void PageVisit::tick() {
 void PageVisit::look() {
   look_at_ = Clock::now() + 5s;  // asks again, because a page that is left gives no answer
   ++look_;
-  run(what_shows, [this](const QVariant& seen) { judge(seen.toList()); });
+  if (finished_)
+    run(viewed_source, [this](const QVariant& lines) { judge_viewed(from_qstring(lines.toString())); });
+  else
+    run(what_shows, [this](const QVariant& seen) { judge(seen.toList()); });
 }
 
 void PageVisit::run(const QString& script, const std::function<void(const QVariant&)>& then) {
@@ -174,20 +204,93 @@ void PageVisit::judge(const QVariantList& seen) {
   });
   if (!asked) return;
 
+  if (profile.tells_why && is_there && !at_login && !is_ready) {
+    if (gives_no_page()) return end(End::unreachable);
+    needs_user |= status_ >= 400;
+  }
+  if (profile.decode && is_there && !needs_user) return read_as_sent(seen, std::move(source), is_ready);
+
   const bool waits_for_turn = !items_before_.empty();
   const bool is_wanted = is_ready && !waits_for_turn && number_ == order_->request.number;
   if (closed_) return is_wanted ? end(End::ready, std::move(source)) : end(End::closed);
   if (is_ready && waits_for_turn) return look_for_turn(items);
   if (is_there && !at_login && (is_ready || !user_acts_) && scrolls_on(seen)) return;
-  if (is_wanted) return end(End::ready, std::move(source));
+  if (is_wanted) {
+    if (stands_for(seen, profile.still)) end(End::ready, std::move(source));
+    return;
+  }
   if (is_ready) return turn(std::move(items));
   if (needs_user) return profile.hint.empty() ? end(End::unreachable) : let_user_act();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
+  if (profile.tells_why && is_there && !user_acts_) end_without_page(seen, source, source);
+}
+
+// Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
+// order. 503 and 521 may also stand over a check.
+bool PageVisit::gives_no_page() const {
+  const Answer answer{.status = status_};
+  return answer.gone() || answer.limited() || (status_ >= 500 && status_ != 503 && status_ != 521);
+}
+
+// The page is loaded, and no login or check. Its readers know the text that the site sent, so this is asked
+// for. The finished page counts only where the site doesn't send the text again, or where scripts build what
+// is wanted.
+void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready) {
+  const PageProfile& profile = order_->request.profile;
+  const QVariant sent = seen.value(6);
+  if (!sent.isValid()) return run(ask_for_sent_page);
+  if (sent.isNull()) return;  // It is on its way.
+  const QVariantList page = sent.toList();
+  Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
+                             page.value(0).toString().toStdString());
+  if (counts(text)) return end(End::ready, std::move(text), true);
+  if (page.isEmpty() && (is_ready || !user_acts_)) return view_source(is_ready ? std::move(source) : Text());
+  if (is_ready && stands_for(seen, profile.still)) end(End::ready, std::move(source));
+  if (!is_ready && !user_acts_) end_without_page(seen, source, text + source);
+}
+
+// Another page than the wanted one may tell why. One that holds little may be a check that nobody has met
+// yet.
+void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
+  const PageProfile& profile = order_->request.profile;
+  if (!stands_for(seen, most_building)) return;
+  bool tells_why = false;
+  order_->ask([&] { tells_why = profile.tells_why && profile.tells_why(told); });
+  if (tells_why) return end(End::timed_out, std::move(told));
+  is_bare(source) && !profile.hint.empty() ? let_user_act() : end(End::timed_out);
+}
+
+void PageVisit::view_source(Text finished) {
+  finished_ = Finished{std::move(finished), address()};
+  look_at_ = limit_;
+  window_->conceal();
+  window_->page().setUrl(QUrl(QStringLiteral("view-source:") + window_->page().url().toString()));
+}
+
+void PageVisit::judge_viewed(Text source) {
+  if (counts(source)) return end(End::ready, std::move(source), true);
+  if (finished_->source.empty()) return end(End::timed_out);
+  end(End::ready, std::move(finished_->source));
+}
+
+bool PageVisit::counts(View text) const {
+  bool is_ready = false;
+  order_->ask([&] { is_ready = !text.empty() && order_->request.profile.ready(text); });
+  return is_ready;
+}
+
+// Whether the page has neither grown nor shrunk for so long.
+bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds time) {
+  if (const QVariant extent = seen.value(5); extent != extent_) {
+    extent_ = extent;
+    stands_since_ = Clock::now();
+  }
+  return Clock::now() >= stands_since_ + time;
 }
 
 Text PageVisit::address() const {
-  return window_->page().url().toEncoded().toStdString();
+  return finished_ ? finished_->address : window_->page().url().toEncoded().toStdString();
 }
 
 Text PageVisit::held_by_scripts() const {
@@ -200,11 +303,8 @@ Text PageVisit::held_by_scripts() const {
 bool PageVisit::scrolls_on(const QVariantList& seen) {
   const auto now = Clock::now();
   if (!order_->request.profile.scrolls || scrolled_ == most_steps) return false;
-  if (const QVariant extent = seen.value(5); extent != extent_ || !seen.value(4).toBool()) {
-    extent_ = extent;
-    stands_since_ = now;
-  }
-  if (now > stands_since_ + steps_at_end * limits_.step) return false;
+  if (!seen.value(4).toBool()) extent_.clear();
+  if (stands_for(seen, steps_at_end * limits_.step)) return false;
   ++scrolled_;
   limit_ += limits_.step;
   look_at_ = now + limits_.step;
@@ -257,12 +357,12 @@ bool PageVisit::reload() {
   return true;
 }
 
-void PageVisit::end(End end, Text source) {
+void PageVisit::end(End end, Text source, bool as_sent) {
   if (!ticks_.isActive()) return;
   ticks_.stop();
   window_->when_closed = {};
   window_->hide();
   leaves_list_ = end == End::ready && !order_->request.profile.pager.next.empty();
-  order_->answer({.end = end, .source = std::move(source), .address = address()});
+  order_->answer({end, std::move(source), address(), status_, as_sent});
   told_.over();
 }

@@ -55,12 +55,19 @@ class PageVisit final : public QObject {
   void judge(const QVariantList& seen);
   Text address() const;
   Text held_by_scripts() const;
+  bool gives_no_page() const;
+  void end_without_page(const QVariantList& seen, View source, Text told);
+  void read_as_sent(const QVariantList& seen, Text source, bool is_ready);
+  void view_source(Text finished);
+  void judge_viewed(Text source);
+  bool counts(View text) const;
+  bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
   void let_user_act();
   bool reload();  // false: no try is left, or it would disturb the user
-  void end(End, Text source = {});
+  void end(End, Text source = {}, bool as_sent = false);
 
   const std::shared_ptr<PageOrder> order_;
   std::unique_ptr<PageWindow> window_;
@@ -70,6 +77,13 @@ class PageVisit final : public QObject {
   Clock::time_point limit_, look_at_, reload_at_;
   int reloads_left_, look_ = 0;
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
+
+  int status_ = 0;
+  // A page whose source is viewed, because it lets nobody ask for it again.
+  struct Finished {
+    Text source{}, address{};
+  };
+  std::optional<Finished> finished_{};
 
   QVariantList held_{};  // a document's start time, and what its script's variable held last
 

@@ -44,6 +44,14 @@ struct PageProfile {
   // page's source as `<script>window.rawData={…}</script>`, even when the scripts have removed it.
   Text script_value{};
   Pager pager{};
+  // Reads a page's bytes and their type. With it the text that the site sent is wanted, not what scripts made
+  // of it, and a page that the site refuses to the browser, too, needs the user.
+  std::function<Text(View bytes, View type)> decode{};
+  // Whether a page that stands still without being ready tells why, as that of an item that is gone does.
+  // Other ones that hold little may be checks that nobody has met yet, so the user sees them.
+  std::function<bool(View page)> tells_why{};
+  // A page that its scripts build is read when it has stood still for so long.
+  std::chrono::milliseconds still{0};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
@@ -59,8 +67,16 @@ inline bool is_login_address(View address) {
   address = address.substr(0, address.find_first_of("?#"));
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
   const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
-  return holds("//login.") || holds("//passport.") || name == "login" || name == "signin" ||
+  return holds("//login.") || (holds("//passport.") && !holds("/visitor/")) || name == "login" || name == "signin" ||
          holds("/_____tmd_____/") || holds("/risk_handler/");
+}
+
+// Whether a page holds little, and nothing of a shop around it. Checks and error pages are such pages.
+inline bool is_bare(View page) {
+  constexpr std::size_t longest = 25'000;
+  const auto holds = [&](View part) { return page.find(part) != View::npos; };
+  return page.size() < longest && !holds("\"og:") && !holds("__NEXT_DATA__") && !holds("id=\"app\"") &&
+         !holds("id=\"root\"");
 }
 
 struct PageRequest {
@@ -81,8 +97,10 @@ struct BrowserPage {
     no_such_page  // the list ends before the wanted page
   };
   End end = End::timed_out;
-  Text source{};   // empty unless ready
-  Text address{};  // the page's address after all redirects
+  Text source{};         // empty unless ready, or the page tells why it isn't
+  Text address{};        // the page's address after all redirects
+  int status = 0;        // of the site's answer; 0: there was none
+  bool as_sent = false;  // `source` is what the site sent
 };
 
 class Pages {

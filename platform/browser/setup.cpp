@@ -1,5 +1,7 @@
 #include "platform/browser/setup.h"
 
+#include <QtWebEngineCore/qtwebenginecoreglobal.h>
+#include <sys/utsname.h>
 #include <unistd.h>
 
 #include <QCryptographicHash>
@@ -30,4 +32,12 @@ void prepare_browser() {
   if (geteuid() == 0) switches += " --no-sandbox";  // root can't start the engine otherwise
   if (const auto hosts = test_hosts()) switches += test_switches(*hosts);
   qputenv("QTWEBENGINE_CHROMIUM_FLAGS", switches);
+}
+
+Text browser_name() {
+  utsname system{};
+  ::uname(&system);
+  return "Mozilla/5.0 (X11; Linux " + Text(system.machine) +
+         ") AppleWebKit/537.36 (KHTML, like Gecko) QtWebEngine/" + qWebEngineVersion() + " Chrome/" +
+         qWebEngineChromiumVersion() + " Safari/537.36";
 }

@@ -6,7 +6,6 @@
 extern const Site download_360haoyao_item{
     .key = "360haoyao",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
-    .page = {.marker = "360"},
     .read_page =
         [](Item& item) {
           item.title =

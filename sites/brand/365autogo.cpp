@@ -6,7 +6,6 @@
 extern const Site download_365autogo_product{
     .key = "365autogo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/"); },
-    .page = {.marker = "随车行"},
     .read_page =
         [](Item& item) {
           const Text code = json_value(item.page, "productCode");

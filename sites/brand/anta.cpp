@@ -4,7 +4,6 @@
 
 extern const Site download_anta_product{
     .key = "anta",
-    .page = {.marker = "安踏"},
     .read_page =
         [](Item& item) {
           item.title = replace(piece(item.page, "class=\"fl\">", "</"), "/", "／");

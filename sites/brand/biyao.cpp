@@ -3,7 +3,6 @@
 
 extern const Site download_biyao_product{
     .key = "biyao",
-    .page = {.marker = "必要商城"},
     .read_page =
         [](Item& item) {
           item.title = replace(json_value(item.page, "longProductName"), "/", "／");

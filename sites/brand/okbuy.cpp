@@ -22,7 +22,6 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 extern const Site download_okbuy_item{
     .key = "okbuy",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "detail/"); },
-    .page = {.marker = "好乐买"},
     .read_page = [](Item& item) { item.title = title(item.page); },
     .main_pictures = main_pictures,
     .sku_pictures =

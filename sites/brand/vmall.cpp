@@ -52,7 +52,6 @@ Text description(Item& item) {
 extern const Site download_vmall_product{
     .key = "vmall",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/"); },
-    .page = {.marker = "华为商城"},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "bread-pro-name\">", "</");

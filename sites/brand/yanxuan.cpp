@@ -17,7 +17,6 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 extern const Site download_yanxuan_item{
     .key = "yanxuan",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "id="); },
-    .page = {.marker = "严选"},
     .read_page =
         [](Item& item) {
           item.title =

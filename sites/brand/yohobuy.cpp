@@ -3,7 +3,6 @@
 
 extern const Site download_yohobuy_product{
     .key = "yohobuy",
-    .page = {.marker = "BUY 有货"},
     .read_page =
         [](Item& item) {
           item.title = replace(piece(item.page, "'name': '", "',"), "/", "／");

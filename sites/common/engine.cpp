@@ -4,88 +4,54 @@
 #include "sites/common/work.h"
 #include "toolkit/html.h"
 #include "toolkit/records.h"
+#include "visit/refusals.h"
 
 namespace {
 
-constexpr View behind_wall = "这个商店要求登录或验证，链接已保留！", is_gone = "商品已下架，链接已保留！";
+constexpr View is_gone = "商品已下架，链接已保留！";
 
-// To its reader: the scripts of any page may hold such words, too.
-bool says_gone(View page) {
-  return contains_any(remove_scripts(page), {"商品已下架", "商品不存在", "宝贝不存在"});
+View why_missing(const Work& work, const Answer& answer, bool is_link) {
+  if (answer.limited())
+    return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
+  if (answer.status == 410 || says_gone(page_bytes_to_text(answer.body, answer.type))) return is_gone;
+  if (answer.gone() && is_link) return "商品页不存在，可能已下架或链接有误，链接已保留！";
+  if (work.kept_out() || answer.refused()) return "这个商店要求登录或验证，链接已保留！";
+  return work.not_found;
 }
 
-bool show_page(Work& work) {
+// What the browser shows is judged on the window's thread, while the item's own one waits.
+bool shows_item(Work& work, View page) {
   const PageFetch& fetch = work.site.page;
-  BrowserPage shown = work.browser(fetch.browser(work));
-  if (fetch.login && shown.end != BrowserPage::End::ready) {
-    work.browser(fetch.login(work));  // who closes the window may have signed in all the same
-    shown = work.browser(fetch.browser(work));
-  }
-  work.outcome.page_found = shown.end == BrowserPage::End::ready;
-  work.page = shown.source;  // nothing when the user gave up: what came before was no page of an item
-  if (shown.end == BrowserPage::End::closed || fetch.login) work.not_found = behind_wall;
-  if (work.outcome.page_found) work.page_address = shown.address;
-  return work.outcome.page_found;
-}
-
-// A login or a check came in place of the page. Who passes it has done so for the links that follow, too.
-// True when he closed the window. He may have passed all the same, so the page is asked for once more.
-bool show_wall(Work& work) {
-  work.not_found = behind_wall;
-  if (!work.kept_out()) return !show_page(work) && work.kept_out();
-  work.page.clear();
-  return false;
+  if (!fetch.marks.empty()) return holds(page, fetch.marks);
+  work.page = page;
+  return !work.site.main_pictures(work).empty();
 }
 
 void fetch_page(Work& work) {
   const PageFetch& fetch = work.site.page;
-  const auto is_found = [&](bool asked_again) {
-    const auto holds = [&](const Text& mark) { return !mark.empty() && contains(work.page, mark); };
-    const bool is_marked = fetch.marker.empty() || holds(fetch.marker) || holds(fetch.newer_marker);
-    return !work.page.empty() && (is_marked || (asked_again && holds(fetch.second_marker)));
-  };
-  Request request = fetch.request ? fetch.request(work) : Request{.url = work.link};
-  request.url.is_own = true;  // no page has named it yet
-  const auto ask = [&] {
-    Answer answer = work.send(request);
-    if (!answer.url.empty()) work.page_address = answer.url;
-    // An error page may hold the shop's name, too.
-    work.page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-    return answer;
-  };
-  const auto is_wall = [&](const Answer& answer) {
-    return fetch.wall && (is_login_address(answer.url) || fetch.wall(work.page));
-  };
-  if (fetch.browser_first && show_page(work)) return;
-  const int tries = request.url.empty() ? 0 : fetch.browser ? 2 : 5;
-  using Clock = std::chrono::steady_clock;
-  const auto latest = Clock::now() + std::chrono::seconds(45);  // one that trickles takes minutes each time
-  for (int i = 0; i < tries && !work.stop_asked() && Clock::now() < latest; ++i) {
-    if (i == 1) work.wait(std::chrono::milliseconds(500));
-    Answer answer = ask();
-    if (is_wall(answer)) {
-      const bool closed = show_wall(work);
-      if (!closed) return;
-      answer = ask();
-      if (is_wall(answer)) return work.page.clear();
-    }
-    work.outcome.page_found = is_found(i > 0);
-    if (work.outcome.page_found) return;
-    // Nothing that the user could pass. An interface may have moved, though.
-    const bool says_so = i > 0 && says_gone(work.page);
-    if (says_so || (answer.gone() && request.url == work.link)) {
-      work.page.clear();
-      work.not_found = says_so ? is_gone : "商品页不存在，可能已下架或链接有误，链接已保留！";
-      return;
-    }
-    if (answer.gone() || answer.end == Answer::End::untrusted) break;
-    if (answer.end == Answer::End::broken && i == 1) break;  // a server that hangs is asked twice
+  Request request = fetch.request ? fetch.request(work) : Request{.url = work.link, .is_page = true};
+  request.url.is_own = true;  // No page has named it yet.
+  request.is_page |= fetch.browser != nullptr;
+  request.by_scripts = fetch.by_scripts;
+  const AnswerTest is_item = [&](View page) { return shows_item(work, page); };
+  Gate gate;
+  if (fetch.browser) gate.show = [&](View) { return fetch.browser(work); };
+  if (request.url.empty()) {  // The shop may have found the page in the link itself.
+    work.outcome.page_found = is_item(work.page);
+    return;
   }
-  if (const Text relayed = fetch.relay ? work.request_page_via_relay(request.url) : Text{}; !relayed.empty())
-    work.page = relayed;
-  work.outcome.page_found = is_found(true);
-  if (work.outcome.page_found || !fetch.browser || fetch.browser_first || work.stop_asked()) return;
-  show_page(work);
+  if (fetch.browser_first) work.run.sites->note_browser(work.link);
+  Reading page = work.Visit::read(request, is_item, gate);
+  if (page.text.empty() && fetch.login) {
+    work.browser(fetch.login(work));  // Who closes the window may have signed in all the same.
+    page = work.Visit::read(request, is_item, gate);
+  }
+  if (page.text.empty() && fetch.relay) page.text = work.request_page_via_relay(request.url);
+  work.page = std::move(page.text);
+  work.outcome.page_found = !work.page.empty();
+  if (!page.answer.url.empty()) work.page_address = page.answer.url;
+  if (work.page.empty()) work.not_found = why_missing(work, page.answer, request.url == work.link);
+  if (!page.as_sent) work.lacks_for_now("网站没有再次发来原网页，内容可能不全，链接已保留！");
 }
 
 void read_page(Work& work) {
@@ -180,10 +146,8 @@ void run_steps(Work& work) {
   if (site.prepare) site.prepare(work);
   if (work.given_up()) return;
   work.advance(1);
-  const View usual = work.not_found;
   fetch_page(work);
   if (work.page.empty()) return;
-  work.not_found = usual;  // no login stands in front any more
   read_page(work);
   if (!work.going()) return;
   if (!is_item(work)) return give_up_without_pictures(work);

@@ -63,6 +63,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   if (reading.text.empty() && lacking != Lacking::is_fine) {
     ++work.asked_in_vain;
     if (work.missed_answers.insert(&reading).second) missed(reading.answer, lacking);
+    if (reading.answer.limited()) remark("网站提示访问太频繁，请过一会儿再试，并加长间隔时间。");
   }
   return reading.text;
 }

@@ -67,19 +67,23 @@ enum class Names {
   taobao     // As numbered, but pictures of descriptions are called A0 to A9, B0 …
 };
 
-// How the item's page is fetched.
+// How the item's page is fetched. The client asks for it; what a shop gives only to browsers, or to who signs
+// in or passes a check, comes through the built-in browser.
 struct PageFetch {
-  // The request for the page; null: the link itself. When it has no address, nothing is fetched.
+  // The request for the page; null: the link itself. When it has no address, nothing is fetched. The browser
+  // opens it only if it says that it is a page for people.
   Request (*request)(Item&) = nullptr;
-  Text marker{};         // A text that each page of an item has; "": any answer that isn't empty is a page.
-  Text newer_marker{};   // A text that the shop's newer pages have in place of the marker.
-  Text second_marker{};  // From the second try on, a page with this text counts, too.
-  // The page as the built-in browser shows it. The browser is asked when the marker never came …
+  // An answer is the item's page when main_pictures finds some in it. Only where these come from another
+  // answer, or the shop has none, it needs one of these texts. Take one that the page's data begin with: the
+  // shop's name stands in its logins and checks, too.
+  Marks marks{};
+  bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
+  // How the browser opens the page, where its address alone is not enough.
   PageRequest (*browser)(Item&) = nullptr;
-  bool browser_first = false;             // … or before any other request …
-  bool (*wall)(View page) = nullptr;      // … or at once, when this says that a login or a check came.
+  bool browser_first = false;             // The browser opens the page before any other request.
   PageRequest (*login)(Item&) = nullptr;  // Where the user signs in, if the browser's page offers no login.
-  // The user may have named a relay server. It is then asked before the browser, also for what ask() wants.
+  // The user may have named a relay server. It is then asked where the site gave nothing, also for what ask()
+  // wants.
   bool relay = false;
 };
 

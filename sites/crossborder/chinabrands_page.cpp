@@ -10,7 +10,6 @@ extern const Site download_chinabrands_product_page{
           item.id = id_in_link(item.link, "/product-", "/product/");
           if (item.id.empty()) item.id = id_in_link(item.link, "/product");
         },
-    .page = {.marker = "chinabrands"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "/", "／"); },
     .main_pictures =
         [](Item& item) {

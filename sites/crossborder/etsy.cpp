@@ -26,7 +26,6 @@ extern const Site download_etsy_listing{
           item.id = id_in_link(item.link, "/listing/");
           item.article_number = item.item_code = na(item.id, item.id.size());
         },
-    .page = {.marker = "etsy"},
     .read_page =
         [](Item& item) {
           item.title = text_between_markers(item.page, "data-subject=\"", "\"");

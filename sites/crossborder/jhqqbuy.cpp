@@ -6,7 +6,6 @@
 extern const Site download_jhqqbuy_item{
     .key = "jhqqbuy",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
-    .page = {.marker = "佳惠全球购"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<h2>", "</"), "佳惠全球购", ""); },
     .main_pictures =
         [](Item& item) {

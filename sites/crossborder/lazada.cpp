@@ -43,7 +43,6 @@ extern const Site download_lazada_item{
           const Text path = before(last_part(item.link), ".htm");
           if (contains(item.link, ".htm")) item.id = path.substr(path.rfind('-') + 1);
         },
-    .page = {.marker = "Lazada"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(before(piece(item.page, "<title>", "</"), " | "), {{"/", "／"}, {"*", "×"}});

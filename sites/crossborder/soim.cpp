@@ -22,7 +22,6 @@ extern const Site download_soim_product{
         [](Item& item) {
           if (contains(item.link, "/cid/")) item.id = last_part(before(item.link, "/cid/"));
         },
-    .page = {.marker = "0);\"><img src=\""},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "255);\" alt=\"", "\""), {{"/", "／"}, {"  ", " "}});

@@ -30,7 +30,6 @@ Text description(Item& item) {
 extern const Site download_yahoo_tw_mall_item{
     .key = "yahoo_tw_mall",
     .prepare = [](Item& item) { item.id = id_of(item.link); },
-    .page = {.marker = "Yahoo"},
     .read_page =
         [](Item& item) {
           const Text title = replace(piece(item.page, "<title>", "</"), "Yahoo奇摩超級商城", "");

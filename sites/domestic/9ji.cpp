@@ -17,7 +17,6 @@ std::vector<RemotePicture> colours(Item& item) {
 extern const Site download_9ji_item{
     .key = "9ji",
     .prepare = [](Item& item) { item.id = text_between_markers(item.link, "product/", "."); },
-    .page = {.marker = "九机"},
     .read_page =
         [](Item& item) {
           const Text words = text_between_markers(item.page, "keywords\" content=\"", "\"");

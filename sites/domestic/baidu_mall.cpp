@@ -13,7 +13,6 @@ std::vector<RemotePicture> large_pictures(View block, const PictureCuts::Name& n
 
 extern const Site download_baidu_mall_item{
     .key = "baidu_mall",
-    .page = {.marker = "百度MALL"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-百度MALL", ""); },
     .folder = Folder::title,
     .main_pictures =

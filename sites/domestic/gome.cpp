@@ -17,7 +17,6 @@ std::vector<RemotePicture> colours(Item& item) {
 
 extern const Site download_gome_item{
     .key = "gome",
-    .page = {.marker = "rpic=\""},
     .read_page =
         [](Item& item) {
           if (!contains(item.page, "<title>")) item.give_up();

@@ -4,7 +4,6 @@
 
 extern const Site download_haier_mall_item{
     .key = "haier_mall",
-    .page = {.marker = "</title"},
     .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title"); },
     .folder = Folder::title,
     .main_pictures =

@@ -17,7 +17,6 @@ Text description(Item& item) {
 
 extern const Site download_pinzhi365_item{
     .key = "pinzhi365",
-    .page = {.marker = "-品质365商城</title>"},
     .read_page =
         [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-品质365商城", ""); },
     .folder = Folder::title,

@@ -1,4 +1,4 @@
-// SF Best: the item page is asked for by the last two parts of the link.
+// SF Best: the number in an item's link also names the shortcut and makes the article number.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
@@ -6,20 +6,12 @@ extern const Site download_sfbest_item{
     .key = "sfbest",
     .prepare =
         [](Item& item) {
-          const auto parts = split(before(item.link, "?"), "/");
-          item.value("group") = parts.end()[-2];
-          const Text& number = item.value("number") = before(parts.back(), ".");
+          const Text& number = item.value("number") = before(last_part(item.link), ".");
           if (number.size() >= 3) item.id = number;
           const Text padded = "100000" + number;
           item.article_number = "NA" + padded.substr(padded.size() - 5);
           item.item_code = "无编码";
         },
-    .page = {.request =
-                 [](Item& item) {
-                   return Request{.url = "http://" + item.host("item", "www.sfbest.com") + "/html/products/" +
-                                         item.value("group") + "/" + item.value("number") + ".html"};
-                 },
-             .marker = "pic-items"},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "p_name\": '", "',");

@@ -131,7 +131,6 @@ std::vector<Review> review_page(Item& item, int number) {
 extern const Site download_suning_item{
     .key = "suning",
     .prepare = read_link,
-    .page = {.marker = "imgzoom-thumb-main\""},
     .read_page = [](Item& item) { item.title = json_value(item.page, "itemDisplayName"); },
     .folder_name =
         [](Item& item) { return item.title.empty() ? "苏宁易购_" + item.id + "_Kolvane" : item.title; },

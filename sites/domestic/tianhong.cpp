@@ -45,7 +45,6 @@ Text description(Item& item) {
 
 extern const Site download_tianhong_item{
     .key = "tianhong",
-    .page = {.marker = "</title"},
     .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title"); },
     .folder = Folder::title,
     .main_pictures =

@@ -5,11 +5,8 @@
 
 namespace {
 
-PageRequest page_after_click(Item& item) {
-  return {item.link,
-          {.ready = [](View page) { return contains(page, "hideBox"); },
-           .hint = "请按页面提示点击进入要下图的商品页后，系统会自动继续下图！",
-           .visible = true}};
+PageRequest page_after_click(Item&) {
+  return {{}, {.hint = "请按页面提示点击进入要下图的商品页后，系统会自动继续下图！"}};
 }
 
 // Some pictures come without the name of their server.
@@ -53,7 +50,7 @@ Text description(Item& item) {
 extern const Site download_yhd_item{
     .key = "yhd",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
-    .page = {.marker = "hideBox", .browser = page_after_click},
+    .page = {.browser = page_after_click},
     .folder_name = [](Item& item) { return "一号店_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "yhd_" + item.id; },
     .main_pictures =

@@ -5,7 +5,6 @@
 extern const Site download_beibei_item{
     .key = "beibei",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), ".htm"); },
-    .page = {.marker = "view-ThumbList"},
     .folder_name = [](Item& item) { return "贝贝_" + item.id + "_Kolvane"; },
     .main_pictures =
         [](Item& item) { return pictures(piece(item.page, "view-ThumbList", "</ul>"), {.each = " big=\""}); },

@@ -15,9 +15,9 @@ extern const Site download_chuchujie_item{
                  [](Item& item) {
                    const bool web_page = contains(item.link, item_path);
                    const Text host = item.host("item", "wx.chuchujie.com");
-                   return Request{.url = web_page ? item.link : "//" + host + Text(item_path) + item.id};
-                 },
-             .marker = "楚楚街"},
+                   return Request{.url = web_page ? item.link : "//" + host + Text(item_path) + item.id,
+                                  .is_page = true};
+                 }},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<h2>", "</"), "楚楚街", ""); },
     .main_pictures =
         [](Item& item) {

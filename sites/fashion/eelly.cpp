@@ -8,7 +8,6 @@ extern const Site download_eelly_item{
           item.id = contains(item.link, ".html") ? before(last_part(item.link), ".html")
                                                  : id_in_link(item.link, "&id=");
         },
-    .page = {.marker = "衣联网"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(before(piece(item.page, "<title>", "</"), "_"), {{"/", "／"}, {"衣联网"}});

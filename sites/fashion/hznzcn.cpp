@@ -5,11 +5,6 @@
 
 namespace {
 
-Request item_request(Item& item) {
-  item.send({.url = "/"});
-  return {.url = item.link};
-}
-
 void read_page(Item& item) {
   const Text title = replace(piece(item.page, "<title>", "</"), "-杭州女装网", "_杭州女装网");
   item.title = before(before(title, "_杭州女装网"), "-货捕头");
@@ -37,7 +32,7 @@ Text description(Item& item) {
 
 extern const Site download_hznzcn_item{
     .key = "hznzcn",
-    .page = {.request = item_request, .marker = "hznzcn.com"},
+    .prepare = [](Item& item) { item.send({.url = "/"}); },
     .read_page = read_page,
     .folder = Folder::template_or_title,
     .placeholders = {"/white.png"},

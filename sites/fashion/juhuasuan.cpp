@@ -4,8 +4,6 @@
 extern const Site download_juhuasuan_item{
     .key = "juhuasuan",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "item_id="); },
-    .page = {.request = [](Item& item) { return Request{.url = "/home.htm?item_id=" + item.id}; },
-             .marker = "thumbnails"},
     .read_page = [](Item& item) { item.title = text_between_markers(item.page, "<title>", "</title>"); },
     .folder_name = [](Item& item) { return "聚划算" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "聚划算ID：" + item.id; },

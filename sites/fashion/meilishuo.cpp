@@ -10,8 +10,6 @@ const PictureCuts large_pictures{.each = "bsrc=\"", .without_size = true};
 extern const Site download_meilishuo_item{
     .key = "meilishuo",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
-    .page = {.request = [](Item& item) { return Request{.url = "/share/item/" + item.id}; },
-             .marker = "bsrc=\""},
     .read_page = [](Item& item) { item.title = text_between_markers(item.page, "<title>", "</title>"); },
     .folder_name = [](Item& item) { return "美丽说_" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "美丽说ID：" + item.id; },

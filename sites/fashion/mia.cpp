@@ -4,7 +4,6 @@
 
 extern const Site download_mia_item{
     .key = "mia",
-    .page = {.marker = "蜜芽"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-蜜芽", ""); },
     .folder = Folder::title,
     .main_pictures =

@@ -6,11 +6,6 @@
 
 namespace {
 
-PageRequest built_page(Item& item) {
-  const auto has_gallery = [](View page) { return contains(piece(page, "J_SmallImgs", "</ul>"), "//"); };
-  return {item.link, {.ready = has_gallery, .reloads = 4}};
-}
-
 // The number in a colour's name counts pictures, not places in the list, because two sizes of a colour share
 // one picture.
 std::vector<RemotePicture> sku_pictures(Item& item) {
@@ -41,7 +36,7 @@ Text description(Item& item) {
 extern const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
-    .page = {.request = [](Item&) { return Request{}; }, .browser = built_page},
+    .page = {.by_scripts = true},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "<title>", "</");

@@ -19,28 +19,6 @@ Text item_data(View page) {
   return piece(page.substr(at == View::npos ? 0 : at), mark, "</script>");
 }
 
-// Whether the data are scrambled: a text or a call stands in place of the values, and only the page's own
-// scripts can read it.
-bool is_scrambled(View page) {
-  const Text data = item_data(page);
-  return contains_any(before(data, "{"), {"\"", "'", "("}) || contains(data, "\"goods\":\"");
-}
-
-bool needs_browser(View page) {
-  const bool names_check = contains_any(page, {"<title>登录</title>", "psnl_verification"});
-  return json_value(page, "needLogin") == "true" || is_scrambled(page) ||
-         (names_check && json_value(page, "goodsName").empty());
-}
-
-PageRequest page_in_browser(Item& item) {
-  const auto is_in = [](View page) {  // true for an item that is gone, too
-    const Text data = item_data(page);
-    const bool lets_in = json_value(data, "needLogin") == "false" && contains(data, "\"goods\":");
-    return !is_scrambled(page) && (lets_in || !json_value(data, "goodsName").empty());
-  };
-  return {item.link, {.ready = is_in, .hint = "请登录拼多多", .for_phones = true, .script_value = "rawData"}};
-}
-
 void read_page(Item& item) {
   // Other items may stand around this one.
   item.title = json_value(json_value(item_data(item.page), "goods"), "goodsName");
@@ -49,7 +27,7 @@ void read_page(Item& item) {
   const bool is_whole = !item.title.empty() && contains(item.page, "topGallery");
   if (is_whole || item.id.empty()) return;
   const Address address = "//" + item.host("interface", "apiv2.yangkeduo.com") + "/goods/" + item.id;
-  const Text& answer = item.ask({.url = address, .headers = browser_headers}, {"goods_name"});
+  const Text& answer = item.ask(address, {"goods_name"});
   if (answer.empty()) return item.give_up();
   item.title = json_value(answer, "goods_name");
   item.value("gallery") = json_value(answer, "gallery");
@@ -154,10 +132,12 @@ extern const Site download_pinduoduo_item{
     .key = "pinduoduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
     .page = {.request = [](Item& item) { return asked_by_phone(item.link); },
-             .marker = "url\":\"",
-             .second_marker = "rawData",
-             .browser = page_in_browser,
-             .wall = needs_browser,
+             .marks = {"\"goods\":{"},  // The gallery of older items comes from the interface.
+             .by_scripts = true,
+             .browser =
+                 [](Item&) {
+                   return PageRequest{{}, {.hint = "请登录拼多多", .script_value = "rawData"}};
+                 },
              .relay = true},
     .read_page = read_page,
     .main_videos = main_videos,

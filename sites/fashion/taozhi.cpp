@@ -3,7 +3,6 @@
 
 extern const Site download_taozhi_item{
     .key = "taozhi",
-    .page = {.marker = "goodsSn"},
     .read_page =
         [](Item& item) {
           item.id = piece(item.page, "id=\"goodsSn\" value=\"", "\"");

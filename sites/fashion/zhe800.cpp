@@ -6,7 +6,8 @@ namespace {
 
 Request item_request(Item& item) {
   const Text id = id_in_link(item.link, "productId=");
-  return {.url = id.empty() ? item.link : "https://" + item.host("item") + "/products/" + id};
+  return {.url = id.empty() ? item.link : "https://" + item.host("item") + "/products/" + id,
+          .is_page = true};
 }
 
 // Beside each thumbnail stands the same picture once more, 400 pixels wide.
@@ -21,7 +22,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 
 extern const Site download_zhe800_item{
     .key = "zhe800",
-    .page = {.request = item_request, .marker = "you"},
+    .page = {.request = item_request},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "<title>", "</"),

@@ -4,7 +4,6 @@
 extern const Site download_daling_item{
     .key = "daling",
     .prepare = [](Item& item) { item.id = piece(item.link, "data-gid=", "\""); },
-    .page = {.marker = "达令"},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</"), "-达令"), "/", "／");

@@ -5,13 +5,6 @@
 
 namespace {
 
-constexpr char gallery[] = "\"main-img-slider\"";
-
-// A new visitor gets a script in place of the page. The browser runs it and then gets the page.
-PageRequest page_behind_script(Item& item) {
-  return {item.link, {.ready = [](View page) { return contains(page, gallery); }, .reloads = 1}};
-}
-
 // A picture such as "9-1_x_2.jpg" comes in several sizes: _u_1 is the large one, _k_1 the one to which pages
 // link.
 std::vector<RemotePicture> in_large(std::vector<RemotePicture> pictures) {
@@ -61,7 +54,6 @@ Text description(Item& item) {
 extern const Site download_dangdang_item{
     .key = "dangdang",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product.dangdang.com/"); },
-    .page = {.marker = gallery, .browser = page_behind_script},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</"), " - 当当"), "-", "");
@@ -77,7 +69,8 @@ extern const Site download_dangdang_item{
         },
     .main_pictures =
         [](Item& item) {
-          return in_large(pictures(piece(item.page, gallery, "</ul>"), {.each = "data-imghref=\""}));
+          return in_large(
+              pictures(piece(item.page, "\"main-img-slider\"", "</ul>"), {.each = "data-imghref=\""}));
         },
     .sku_pictures = colours,
     .sku = {.limit_width = false, .always_jpg = true},

@@ -3,7 +3,6 @@
 
 extern const Site download_fenqile_item{
     .key = "fenqile",
-    .page = {.marker = "分期乐"},
     .read_page =
         [](Item& item) {
           item.title =

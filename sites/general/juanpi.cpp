@@ -24,7 +24,6 @@ std::vector<RemotePicture> colours(Item& item) {
 
 extern const Site download_juanpi_deal{
     .key = "juanpi",
-    .page = {.marker = "卷皮网"},
     .read_page =
         [](Item& item) {
           if (!contains(item.page, "<title>")) item.give_up();

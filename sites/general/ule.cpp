@@ -5,7 +5,6 @@
 extern const Site download_ule_item{
     .key = "ule",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods/", "/item/"); },
-    .page = {.marker = "邮乐网"},
     .read_page = [](Item& item) { item.title = before(piece(item.page, "<title>", "</"), "-邮乐网"); },
     .main_pictures =
         [](Item& item) {

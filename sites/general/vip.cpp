@@ -58,24 +58,12 @@ Text description(View page) {
   return older.empty() ? inside(page, "dc-img-detail") : older;
 }
 
-// The description may come a little later than the gallery. Some items have none, so the wait ends after
-// three seconds.
-PageRequest built_page(Item& item) {
-  using Clock = std::chrono::steady_clock;
-  const auto is_built = [latest = Clock::time_point::max()](View page) mutable {
-    if (main_pictures(page).empty()) return false;
-    latest = std::min(latest, Clock::now() + std::chrono::seconds(3));
-    return !description(page).empty() || Clock::now() > latest;
-  };
-  return {item.link, {.ready = is_built, .reloads = 1}};
-}
-
 }  // namespace
 
 extern const Site download_vip_item{
     .key = "vip",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
-    .page = {.marker = "唯品会", .browser = built_page, .browser_first = true},
+    .page = {.by_scripts = true},
     .read_page =
         [](Item& item) {
           for (const Text& tag : entries(item.page, "<", ">"))

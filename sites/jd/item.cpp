@@ -20,13 +20,6 @@ const Gate check{.stands = is_check, .show = [](View) {
                    return PageRequest{{}, {.ready = std::not_fn(is_check), .hint = check_hint}};
                  }};
 
-PageRequest page_behind_check(Item& item) {
-  return {item.link,
-          {.ready = [](View page) { return contains(page, page_mark); },
-           .needs_user = is_check,
-           .hint = check_hint}};
-}
-
 // The item's number out of its link; "": the link leads to the page of a shop.
 Text item_id(View link) {
   const Text name = before(last_part(link), ".html");
@@ -141,7 +134,7 @@ const Text& jd_visitor_number(Item& item) {
 extern const Site download_jd_item{
     .key = "jd",
     .prepare = [](Item& item) { item.id = item_id(item.link); },
-    .page = {.marker = page_mark, .browser = page_behind_check, .wall = is_check},
+    .page = {.marks = {page_mark}},
     .read_page = read_page,
     .names = Names::numbered,
     .main_videos =

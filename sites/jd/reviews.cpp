@@ -21,16 +21,13 @@ Review review_in(View json) {
 
 std::vector<Review> jd_review_page(Item& item, int number) {
   const View score = item.settings().store.comments.所有评论 ? "0" : "4";
-  const Text& answer = item.ask(
-      {.url = "https://" + item.host("reviews", "club.jd.com") +
-              "/comment/productPageComments.action?&productId=" + item.id + "&score=" + Text(score) +
-              "&sortType=5&page=" + std::to_string(number - 1) + "&pageSize=10&isShadowSku=0",
-       .headers =
-           {"User-Agent: Mozilla/5.0 (Windows NT 6.1; Win64; x64; rv:66.0) Gecko/20100101 Firefox/66.0",
-            "Accept-Language: zh-CN,zh;q=0.8,zh-TW;q=0.7,zh-HK;q=0.5,en-US;q=0.3,en;q=0.2",
-            "Referer: " + item.link, "Pragma: no-cache", "Cache-Control: no-cache"},
-       .cookies = "user-key=" + jd_visitor_number(item)},
-      {"\"comments\""}, Lacking::told);
+  const Text& answer =
+      item.ask({.url = "https://" + item.host("reviews", "club.jd.com") +
+                       "/comment/productPageComments.action?&productId=" + item.id + "&score=" + Text(score) +
+                       "&sortType=5&page=" + std::to_string(number - 1) + "&pageSize=10&isShadowSku=0",
+                .headers = {"Referer: " + item.link, "Cache-Control: no-cache"},
+                .cookies = "user-key=" + jd_visitor_number(item)},
+               {"\"comments\""}, Lacking::told);
   if (answer.empty()) item.remark("没有取到评论，可能要先登录京东。");
   const Text list = rewritten(answer, {{"&hellip;"}, {"hellip;"}, {"&amp;", "&"}});
   std::vector<Review> reviews;

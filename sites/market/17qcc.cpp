@@ -17,7 +17,6 @@ const PictureCuts large_pictures{
 extern const Site download_17qcc_item{
     .key = "17qcc",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
-    .page = {.marker = "17qcc"},
     .read_page =
         [](Item& item) {
           const Text title = decode_hex_entities(piece(item.page, "<title>", "</"));

@@ -15,7 +15,6 @@ Text colour_in(View properties) {
 extern const Site download_17zwd_item{
     .key = "17zwd",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/gid/", "GID="); },
-    .page = {.marker = "一起做"},
     .read_page =
         [](Item& item) {
           item.title = replace(piece(item.page, "\"p-title\">", "</"), "一起做网店", "");

@@ -22,7 +22,6 @@ std::vector<RemotePicture> pictures_of_size(View block, View size) {
 
 extern const Site download_91jf_item{
     .key = "91jf",
-    .page = {.marker = "91家纺网"},
     .read_page =
         [](Item& item) {
           Text title = text_between_markers(item.page, "yahei;color:#000;\" title=\"", "\"");

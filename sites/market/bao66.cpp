@@ -26,8 +26,6 @@ Text description(Item& item) {
 extern const Site download_bao66_item{
     .key = "bao66",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, ".cn/p/", ".cn/product/"); },
-    .page = {.request = [](Item& item) { return Request{.url = item.id.empty() ? Text{} : item.link}; },
-             .marker = "包牛牛"},
     .read_page =
         [](Item& item) {
           item.title = text_between_markers(item.page, "<div class=\"huohao\">", "</");

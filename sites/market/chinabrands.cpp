@@ -16,7 +16,6 @@ Text description(Item& item) {
 extern const Site download_chinabrands_item{
     .key = "chinabrands",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
-    .page = {.marker = "Chinabrands"},
     .read_page =
         [](Item& item) {
           Text title = text_between_markers(item.page, "goods-title-cn\" title=\"\">", "</");

@@ -5,7 +5,6 @@
 extern const Site download_lv82_item{
     .key = "lv82",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods-"); },
-    .page = {.marker = "名媛"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"名媛网"}});

@@ -5,8 +5,6 @@
 extern const Site download_toonies_item{
     .key = "toonies",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
-    .page = {.request = [](Item& item) { return Request{.url = item.link, .headers = browser_headers}; },
-             .marker = "breviary-view"},
     .read_page =
         [](Item& item) {
           item.title =

@@ -14,8 +14,10 @@ std::vector<Video> main_videos(Item& item) {
 
 extern const Site download_wsy_item{
     .key = "wsy",
-    .page = {.request = [](Item& item) { return Request{.url = replace(item.link, "http:", "https:")}; },
-             .marker = "网商园"},
+    .page = {.request =
+                 [](Item& item) {
+                   return Request{.url = replace(item.link, "http:", "https:"), .is_page = true};
+                 }},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "-网商园", ""); },
     .folder = Folder::title,
     .main_videos = main_videos,

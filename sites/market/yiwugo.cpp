@@ -5,8 +5,6 @@
 extern const Site download_yiwugo_item{
     .key = "yiwugo",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), "."); },
-    .page = {.request = [](Item& item) { return Request{.url = item.link, .headers = browser_headers}; },
-             .marker = "view_img_bord"},
     .read_page =
         [](Item& item) {
           item.title =

@@ -9,20 +9,6 @@
 
 namespace {
 
-constexpr char older_gallery[] = "\"thumb\"", newer_gallery[] = "\"mediaItems\"";
-
-bool is_item(View page) {
-  return contains_any(page, {older_gallery, newer_gallery});
-}
-
-PageRequest page_after_login(Item& item) {
-  return {item.link,
-          {.ready = is_item,
-           .needs_user = [](View page) { return offers_alibaba_login(page) || asks_alibaba_user(page); },
-           .hint = "请登录阿里巴巴/淘宝会员 后全部产品显示完整后关闭本窗口继续",
-           .reloads = 4}};
-}
-
 // A value of the item itself out of a newer page's data.
 Text told(const Item& item, View key) {
   return json_member(json_member(json_value(item.page, "globalData"), "product"), key);
@@ -90,7 +76,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 }
 
 Text description(Item& item) {
-  if (contains(item.page, newer_gallery)) {
+  if (contains(item.page, "\"mediaItems\"")) {
     const Address address = "//" + item.host("description", "www.alibaba.com") +
                             "/event/app/mainAction/desc.htm?detailId=" + item.id + "&language=en";
     const Text key = "productHtmlDescription";
@@ -126,10 +112,6 @@ std::vector<RemotePicture> other_pictures(Item& item) {
 
 extern const Site download_alibaba_intl_item{
     .key = "alibaba_intl",
-    .page = {.marker = older_gallery,
-             .newer_marker = newer_gallery,
-             .browser = page_after_login,
-             .wall = [](View page) { return is_alibaba_wall(page) && !is_item(page); }},
     .read_page = read_page,
     .placeholders = {"placeholder"},
     .main_videos = main_videos,

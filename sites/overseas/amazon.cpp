@@ -11,18 +11,6 @@ namespace {
 
 constexpr char canonical[] = "canonical\" href=\"";
 
-// In place of any page, Amazon may ask the visitor to show that he is a person.
-bool is_check(View page) {
-  return contains(page, "/errors/validateCaptcha");
-}
-
-PageRequest page_behind_check(Item& item) {
-  return {item.link,
-          {.ready = [](View page) { return contains(page, canonical); },
-           .needs_user = is_check,
-           .hint = "请完成亚马逊的验证，商品显示后本窗口会自动关闭"}};
-}
-
 View path_mark(const Item& item) {
   return contains(item.link, "/dp/") ? "/dp/" : "/gp/product/";
 }
@@ -36,11 +24,6 @@ void read_page(Item& item) {
   item.id = id_in_link(item.link, path_mark(item));
   if (item.id.empty()) item.id = id_in_link(piece(item.page, canonical, "\""), "/dp/", "/gp/product/");
   if (item.id.empty()) return item.give_up();
-  if (!contains(item.page, canonical)) {
-    const Text& page = item.ask(address_of(item, item.id), {canonical}, Lacking::is_fine);
-    item.outcome.page_found |= !page.empty();
-    if (!page.empty()) item.page = page;
-  }
   item.article_number = item.item_code = item.id;
   item.record_note = "\r\nhttp:" + address_of(item, item.id);
 
@@ -217,7 +200,6 @@ void write_more(Item& item) {
 
 extern const Site download_amazon_item{
     .key = "amazon",
-    .page = {.marker = canonical, .second_marker = "/dp/", .browser = page_behind_check, .wall = is_check},
     .read_page = read_page,
     .long_pause = true,
     .names = Names::numbered,

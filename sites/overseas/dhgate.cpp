@@ -14,9 +14,12 @@ Text script_data(View page) {
   return data;
 }
 
+Text gallery(View page) {
+  return json_value(script_data(page), "prodImg");
+}
+
 std::vector<Video> main_videos(Item& item) {
-  if (const Text film = json_value(item.value("gallery"), "videoUrl"); !film.empty())
-    return {{film, item.id}};
+  if (const Text film = json_value(gallery(item.page), "videoUrl"); !film.empty()) return {{film, item.id}};
   const Text player = text_between_markers(item.page, "video-src=\"", "\"");
   if (player.empty()) return {};
   item.counter("正在分析主图视频");
@@ -35,7 +38,7 @@ Text in_large(const Text& address) {
 
 std::vector<RemotePicture> main_pictures(Item& item) {
   auto found = pictures(piece(item.page, "<ul id=\"simgList", "</ul>"), {.each = "b-init=\""});
-  if (found.empty()) found = pictures_at(json_items(json_value(item.value("gallery"), "oriImgList")));
+  if (found.empty()) found = pictures_at(json_items(json_value(gallery(item.page), "oriImgList")));
   for (RemotePicture& picture : found) picture.url = in_large(picture.url);
   return found;
 }
@@ -45,7 +48,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
   for (const Text& colour : entries(item.page, "<span><img src=\"", "</li>"))
     colours.push_back(
         {in_large(before(before(colour, "\""), ")")), text_between_markers(colour, "title=\"", "\"")});
-  for (const Text& kind : json_items(item.value("choices")))
+  for (const Text& kind : json_items(json_value(script_data(item.page), "itemAttrList")))
     if (json_value(kind, "attrName") != "Shipping from")  // its pictures are flags
       for (const RemotePicture& colour : choices(kind, "itemAttrvalList", "pic0x0Url", "attrValName"))
         colours.push_back(colour);
@@ -64,12 +67,8 @@ Text description(Item& item) {
 
 extern const Site download_dhgate_item{
     .key = "dhgate",
-    .page = {.marker = "dhresource.com"},  // the server of the shop's pictures
     .read_page =
         [](Item& item) {
-          const Text data = script_data(item.page);
-          item.value("gallery") = json_value(data, "prodImg");
-          item.value("choices") = json_value(data, "itemAttrList");
           item.id = text_between_markers(item.page, "_itemcode=\"", "\"");
           if (item.id.empty()) item.id = before(last_part(item.link), ".html");
           item.title = rewritten(piece(item.page, "<title>", "</title>"),

@@ -67,7 +67,6 @@ Text description(Item& item) {
 extern const Site download_ebay_item{
     .key = "ebay",
     .prepare = [](Item& item) { item.id = last_part(item.link); },
-    .page = {.marker = "ebayimg.com"},
     .folder_name = [](Item& item) { return "易贝" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "ebay_" + item.id; },
     .main_pictures = main_pictures,

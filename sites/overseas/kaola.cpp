@@ -18,8 +18,10 @@ Text description(Item& item) {
 extern const Site download_kaola_item{
     .key = "kaola",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/product/"); },
-    .page = {.request = [](Item& item) { return Request{.url = replace(item.link, "http:", "https:")}; },
-             .marker = "</title"},
+    .page = {.request =
+                 [](Item& item) {
+                   return Request{.url = replace(item.link, "http:", "https:"), .is_page = true};
+                 }},
     .read_page =
         [](Item& item) {
           item.title =

@@ -4,7 +4,6 @@
 
 extern const Site download_papago_item{
     .key = "papago",
-    .page = {.marker = "啪啪购"},
     .read_page =
         [](Item& item) {
           item.title = replace(piece(item.page, "<h2 class=\"title\">", "</"), "啪啪购", "");

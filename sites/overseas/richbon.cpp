@@ -24,7 +24,6 @@ extern const Site download_richbon_item{
           item.id = id_in_link(item.link, "branduid=");
           if (item.id.empty()) item.give_up();
         },
-    .page = {.marker = "/shopimages/richbon/"},
     .read_page = [](Item& item) { item.title = item.id; },
     .folder_name = [](Item& item) { return "richbon" + item.id + "_Kolvane"; },
     .main_pictures = main_pictures,

@@ -3,7 +3,6 @@
 
 extern const Site download_seatent_item{
     .key = "seatent",
-    .page = {.marker = "海带"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "海带商城", ""); },
     .folder = Folder::title,
     .main_pictures =

@@ -17,7 +17,6 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 extern const Site download_xingyun_item{
     .key = "xingyun",
-    .page = {.marker = "行云全球汇"},
     .read_page =
         [](Item& item) { item.title = replace(piece(item.page, "<title>", "</"), "行云全球汇 - ", ""); },
     .folder = Folder::title,

@@ -56,7 +56,6 @@ Text description(Item& item) {
 
 extern const Site download_ymatou_item{
     .key = "ymatou",
-    .page = {.marker = "imageMenu"},
     .read_page =
         [](Item& item) {
           if (!contains(item.page, "<title>")) item.give_up();

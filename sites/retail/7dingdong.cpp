@@ -22,7 +22,6 @@ extern const Site download_7dingdong_item{
           item.id = id_in_link(item.link, "gid=");
           item.article_number = item.item_code = na(item.id);
         },
-    .page = {.marker = "企叮咚"},
     .read_page =
         [](Item& item) {
           item.title =

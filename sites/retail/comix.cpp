@@ -22,7 +22,6 @@ void read_page(Item& item) {
 extern const Site download_comix_item{
     .key = "comix",
     .prepare = read_link,
-    .page = {.marker = "齐心"},
     .read_page = read_page,
     .main_pictures =
         [](Item& item) {
@@ -37,7 +36,6 @@ extern const Site download_comix_item{
 extern const Site download_comix_b2b_item{
     .key = "comix_b2b",
     .prepare = read_link,
-    .page = {.marker = "齐心"},
     .read_page = read_page,
     .main_pictures =
         [](Item& item) {

@@ -9,7 +9,6 @@ extern const Site download_epet_item{
           item.id = id_in_link(item.link, "epet.com/");
           item.article_number = item.item_code = na(item.id, 5);
         },
-    .page = {.marker = "E宠"},
     .read_page =
         [](Item& item) {
           item.title =

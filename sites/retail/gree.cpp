@@ -19,7 +19,6 @@ extern const Site download_gree_mall_item{
           item.id = before(split(before(item.link, "?"), "/").back(), ".");
           item.article_number = item.item_code = na(item.id);
         },
-    .page = {.marker = "gree"},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</title>"), " | "), "/", "／");

@@ -16,7 +16,6 @@ Text description(Item& item) {
 
 extern const Site download_jd_auction_item{
     .key = "jd_auction",
-    .page = {.marker = "拍卖"},
     .read_page =
         [](Item& item) {
           item.title =

@@ -40,7 +40,6 @@ Text record(Item& item) {
 
 extern const Site download_mt_item{
     .key = "mt",
-    .page = {.marker = "MT優品"},
     .read_page = read_page,
     .main_pictures = [](Item& item) { return pictures(item.page, {.each = "data-zoom-image=\""}); },
     .description =

@@ -10,7 +10,6 @@ extern const Site download_newjg_item{
           item.id = id_in_link(item.link, "product_id=");
           item.article_number = item.item_code = na(item.id);
         },
-    .page = {.marker = "净果"},
     .read_page = [](Item& item) { item.title = replace(piece(item.page, "<h2>", "</h2>"), "/", "／"); },
     .main_pictures =
         [](Item& item) {

@@ -31,7 +31,6 @@ Text description(Item& item) {
 extern const Site download_secoo_item{
     .key = "secoo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "secoo.com/"); },
-    .page = {.marker = "寺库", .second_marker = "secoo"},
     .read_page = read_page,
     .main_pictures = [](Item& item) { return pictures(item.page, {.each = "bigsrc=\"", .cut_at = {"?"}}); },
     .sku_pictures = colours,

@@ -20,8 +20,7 @@ extern const Site download_beidian_item{
                  [](Item& item) {
                    return Request{.url = "//" + item.host("interface", "api.beidian.com") +
                                          "/mroute.html?method=beidian.item.detail.get&iid=" + item.id};
-                 },
-             .marker = "iid"},
+                 }},
     .read_page = read_page,
     .beside_others = true,
     .mark_title = MarkTitle::own_or_id,

@@ -56,7 +56,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 extern const Site download_douyin_item{
     .key = "douyin",
     .prepare = read_link,
-    .page = {.request = item_request, .marker = "description", .newer_marker = shared_pictures},
+    .page = {.request = item_request},
     .read_page = read_page,
     .folder = Folder::title,
     .main_pictures = main_pictures,

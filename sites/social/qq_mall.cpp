@@ -32,7 +32,7 @@ Text description(Item& item) {
 extern const Site download_qq_mall_item{
     .key = "qq_mall",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product=", "product/"); },
-    .page = {.request = item_request, .marker = "spu_name\":\""},
+    .page = {.request = item_request},
     .read_page =
         [](Item& item) {
           item.title = json_value(item.page, "spu_name");

@@ -56,7 +56,7 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 extern const Site download_shopee_item{
     .key = "shopee",
     .prepare = read_link,
-    .page = {.request = item_request, .marker = "itemid", .browser = item_for_member, .login = login},
+    .page = {.request = item_request, .browser = item_for_member, .login = login},
     .read_page =
         [](Item& item) {
           // Browsers show JSON as a page, where some signs are entities.

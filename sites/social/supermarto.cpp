@@ -25,7 +25,7 @@ std::vector<RemotePicture> listed(const Item& item, View key) {
 extern const Site download_supermarto_item{
     .key = "supermarto",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
-    .page = {.request = item_request, .marker = "imageList"},
+    .page = {.request = item_request},
     .read_page =
         [](Item& item) {
           item.title = replace(json_value(item.page, "name"), "/", "／");

@@ -81,8 +81,7 @@ extern const Site download_weidian_item{
     .page = {.request =
                  [](Item& item) {
                    return question(item, "getItemInfo", R"({"vitemId":")" + item.id + R"(","from":"h5"})");
-                 },
-             .marker = "item_name"},
+                 }},
     .read_page = [](Item& item) { item.title = json_value(item.page, "item_name"); },
     .folder = Folder::title,
     .main_pictures = main_pictures,

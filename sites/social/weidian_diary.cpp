@@ -18,7 +18,7 @@ Text diary(const Item& item) {
 
 extern const Site download_weidian_diary{
     .key = "weidian_diary",
-    .page = {.marker = "\"detail_content\"", .newer_marker = "\"txt\""},
+    .page = {.marks = {"\"detail_content\"", "\"txt\""}},
     .read_page = [](Item& item) { item.title = json_value(item.page, "title"); },
     .folder = Folder::title,
     .shortcut = false,

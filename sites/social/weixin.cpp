@@ -36,13 +36,8 @@ Text article(Item& item) {
 extern const Site download_weixin_article{
     .key = "weixin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
-    .page = {.marker = "weixin"},
-    .read_page =
-        [](Item& item) {
-          // WeChat shows a page of its own, too, when an article was taken down, or when it wants a check.
-          if (!contains_any(item.page, {"js_content", "msg_title"})) return item.give_up();
-          item.title = title(item.page);
-        },
+    .page = {.marks = {"js_content", "msg_title"}},
+    .read_page = [](Item& item) { item.title = title(item.page); },
     .article = true,
     .description = article,
     .description_rules = {.late_attribute = "data-src", .each_once = true},

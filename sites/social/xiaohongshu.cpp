@@ -6,7 +6,6 @@ namespace {
 const Site older_page{
     .key = "xiaohongshu",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/goods/"); },
-    .page = {.marker = "splId"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(json_value(item.page, "title"), {{"/", "／"}, {"小红书"}});
@@ -65,8 +64,7 @@ const Site newer_page{
     .page = {.request =
                  [](Item& item) {
                    return Request{.url = interface(item) + "?version=0.0.5&item_id=" + item.id};
-                 },
-             .marker = "carouselH5"},
+                 }},
     .read_page =
         [](Item& item) {
           item.title = replace(json_value(json_value(item.page, "descriptionH5"), "name"), "/", "／");

@@ -35,7 +35,6 @@ void write_text(Item& item) {
 
 extern const Site download_xiaohongshu_note{
     .key = "xiaohongshu_note",
-    .page = {.marker = "\"desc\":"},
     .read_page =
         [](Item& item) {
           const Text title = contains(item.page, "<title>") ? piece(item.page, "<title>", "</")

@@ -41,7 +41,7 @@ void save_cover(Item& item) {
 extern const Site download_xiaomi_youpin_item{
     .key = "youpin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "gid="); },
-    .page = {.request = item_request, .marker = "content?id=", .second_marker = "name\":\""},
+    .page = {.request = item_request},
     .read_page =
         [](Item& item) {
           item.title = rewritten(json_value(item.page, "name"), {{"/", "／"}, {"  "}});

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr char pictures_mark[] = "swiper-pagination-list";  // only older pages have this text
+constexpr char older_pictures[] = "swiper-pagination-list", newer_page[] = "id=\"app\"";
 
 void read_page(Item& item) {
-  if (!contains(item.page, pictures_mark))
+  if (!contains(item.page, older_pictures))
     item.page = json_value(item.ask("https://" + item.host("interface", "h5.youzan.com") +
                                         "/wscgoods/tee-app/detail-v2.json?alias=" + item.id,
                                     {"\"goodsData\""}),
@@ -19,14 +19,14 @@ void read_page(Item& item) {
 }
 
 std::vector<RemotePicture> main_pictures(Item& item) {
-  auto found = pictures(inside_div(item.page, pictures_mark),
+  auto found = pictures(inside_div(item.page, older_pictures),
                         {.each = "src=\"", .rewrites = {{"!100x100.jpg", "", Case::any}}});
   if (!found.empty()) return found;
   return pictures_at(json_values(json_value(json_value(item.page, "goods"), "pictures"), "url"));
 }
 
 Text description(Item& item) {
-  if (!contains(item.page, pictures_mark)) {
+  if (!contains(item.page, older_pictures)) {
     item.count_missing();
     item.remark("有赞没有给出描述，请在商品页查看。");
   }
@@ -43,7 +43,7 @@ extern const Site download_youzan_goods{
           item.id = id_in_link(item.link, "?alias=", "&alias=");
           if (item.id.empty()) item.id = id_in_link(item.link, "/detail/", "/goods/");
         },
-    .page = {.marker = pictures_mark, .second_marker = "<script"},
+    .page = {.marks = {older_pictures, newer_page}},
     .read_page = read_page,
     .beside_others = true,
     .mark_title = MarkTitle::own_or_id,

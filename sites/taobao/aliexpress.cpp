@@ -9,22 +9,18 @@ namespace {
 
 constexpr char main_list[] = "imagePathList";
 
-bool is_item(View page) {
-  return contains(page, main_list);
-}
-
-// Whether a login or a check came. The scripts of an item's page have the same marks, so it must not show the
-// item.
-bool is_wall(View page) {
-  return is_alibaba_wall(page) && !is_item(page);
-}
-
-PageRequest page_for_user(Item& item) {
-  const Text login = "https://" + item.host("login", "login.aliexpress.com");
-  return {is_wall(item.page) ? item.link : login + "/?from=sm&return_url=" + url_encode(item.link),
-          {.ready = is_item,
+// It leads back to the item.
+PageRequest login(Item& item) {
+  const Text site = "https://" + item.host("login", "login.aliexpress.com");
+  return {site + "/?from=sm&return_url=" + url_encode(item.link),
+          {.ready = [](View page) { return contains(page, main_list); },
            .hint = "请登录验证",
-           .login = {.shop = "速卖通", .origin = login, .field = "fm-login-id"}}};
+           .login = {.shop = "速卖通", .origin = site, .field = "fm-login-id"}}};
+}
+
+// The site leads to its login itself.
+PageRequest page_with_login(Item& item) {
+  return {{}, {.login = login(item).profile.login}};
 }
 
 std::vector<Video> main_videos(Item& item) {
@@ -73,7 +69,7 @@ Text aliexpress_details(Item& item) {
                       R"("ext":"{\"site\":\"usa\"}"})";
   const Text& answer = item.ask(alibaba_question(item.host("aliexpress_details", "acs.aliexpress.com"),
                                                  "mtop.aliexpress.pdp.pc.query", "1.0", values),
-                                {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate(page_for_user(item)));
+                                {"\"SKU\"", "\"DESC\""}, Lacking::holds, alibaba_gate(login(item)));
   if (answer.empty()) item.remark("没有取到颜色和描述，可能要先登录或完成验证。");
   return answer;
 }
@@ -94,7 +90,7 @@ Text aliexpress_id(View link) {
 extern const Site download_aliexpress_item{
     .key = "aliexpress",
     .prepare = [](Item& item) { item.id = item.article_number = aliexpress_id(item.link); },
-    .page = {.marker = main_list, .browser = page_for_user, .wall = is_wall},
+    .page = {.browser = page_with_login},
     .read_page =
         [](Item& item) {
           const Text title =

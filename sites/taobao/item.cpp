@@ -16,29 +16,9 @@
 
 namespace {
 
-bool shows_item(View page) {
-  return !main_gallery(page).pictures.empty();
-}
-
-bool asks_user(View page) {
-  return asks_alibaba_user(page) || contains_any(page, {"登录</title>", "滑动", "拖动到最右边"});
-}
-
-const PageProfile item_page{
-    .ready =
-        [](View page) {
-          return shows_item(page) || contains_any(page, {"很抱歉，您查看的", "商品已下架", "宝贝不存在"});
-        },
-    .needs_user = asks_user,
-    .hint = "请登录或完成验证，商品显示后本窗口会自动关闭",
-    .reloads = 3,
-};
-
 // With 弹窗模式 the user sees the page from the start.
-PageRequest shown_page(Item& item) {
-  PageRequest page{item.link, item_page};
-  page.profile.visible = true;
-  return page;
+PageRequest shown_page(Item&) {
+  return {.profile = {.visible = true}};
 }
 
 Text id_in_query(View link) {
@@ -100,7 +80,6 @@ const Site family{
           item.status("正在分析并下载中，请稍等……");
           item.id = item_id(item.link);
         },
-    .page = {.marker = "</title>", .second_marker = "</TITLE>"},
     .read_page = read_page,
     .placeholders = {"-2-tps-2-2.png"},
     .login_hosts = description_hosts,
@@ -147,12 +126,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
   // This function also gets links that no shop knows, and links to pages that show no item.
   const bool is_item = contains_any(link, {".taobao.", ".tmall.", ".1688.", ".95095.", ".aliexpress."}) &&
                        !item_id(link).empty();
-  if (is_item) {
-    site.page.browser = [](Item& item) { return PageRequest{item.link, item_page}; };
-    site.page.wall = [](View page) {
-      return (asks_user(page) || contains(page, "[\"FAIL_SYS_SESSION_")) && !shows_item(page);
-    };
-  }
+  if (!is_item) site.page.marks = {"</title>", "</TITLE>"};
   if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {
     site.page.browser = shown_page;
     site.page.browser_first = true;

@@ -37,22 +37,13 @@ Address summary_address(const Item& item) {
          "/detailCommon.htm?auctionNumId=" + auction_number(item) + "&callback=json_tbc_rate_summary";
 }
 
-// Each request names another build of a browser that the server knows.
-std::vector<Text> headers() {
-  const Text build =
-      std::to_string(random_between(232425, 999999)) + "." + std::to_string(random_between(21, 80));
-  return {"User-Agent: Mozilla/5.0 (Windows NT 6.1; WOW64) AppleWebKit/" + build +
-              "(KHTML, like Gecko) Chrome/20.0.1132.11 TaoBrowser/2.0 Safari/" + build,
-          "Cache-Control: no-cache"};
-}
-
 // No gate, if the user wants to go without reviews that stand behind a login or a check.
 Gate unless_passed_over(const Item& item, Gate gate) {
   return item.settings().store.batch.passes_over_checks ? Gate{} : std::move(gate);
 }
 
 const Text& ask(Item& item, const Address& address) {
-  return item.ask({.url = address, .headers = headers()}, {"\"total\":"}, Lacking::holds,
+  return item.ask({.url = address, .headers = {"Cache-Control: no-cache"}}, {"\"total\":"}, Lacking::holds,
                   unless_passed_over(item, alibaba_gate("评论要登录或验证后才能获取，请按提示操作")));
 }
 

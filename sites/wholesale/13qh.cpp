@@ -22,7 +22,6 @@ std::vector<RemotePicture> colours(Item& item) {
 extern const Site download_13qh_goods{
     .key = "13qh",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods/"); },
-    .page = {.marker = "俏货网"},
     .read_page = [](Item& item) { item.title = before(piece(item.page, "<title>", "</"), "-俏货网"); },
     .main_pictures =
         [](Item& item) {

@@ -16,7 +16,6 @@ std::vector<RemotePicture> main_pictures(Item& item) {
 extern const Site download_17huo_item{
     .key = "17huo",
     .prepare = [](Item& item) { item.id = before(last_part(item.link), ".htm"); },
-    .page = {.marker = "一起火"},
     .read_page =
         [](Item& item) {
           item.page = replace(item.page, "\n", "");  // line breaks may stand inside the marks

@@ -4,7 +4,6 @@
 
 extern const Site download_3e3e_product{
     .key = "3e3e",
-    .page = {.marker = "生意网"},
     .read_page =
         [](Item& item) {
           item.title = replace(piece(item.page, "ft-yahei\" title=\"", "\""), "/", "／");

@@ -11,7 +11,6 @@ const std::vector<Rewrite> to_large{{"_60.", "."}, {"?product-60"}};
 extern const Site download_bicijian_item{
     .key = "bicijian",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "id/"); },
-    .page = {.marker = "彼此间"},
     .read_page =
         [](Item& item) {
           item.title =

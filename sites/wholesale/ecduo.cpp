@@ -6,7 +6,6 @@
 extern const Site download_ecduo_product{
     .key = "ecduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/product/"); },
-    .page = {.marker = "-多商网"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "<title>", "</title>"),

@@ -4,7 +4,6 @@
 
 extern const Site download_milanzhan_item{
     .key = "milanzhanbag",
-    .page = {.marker = "米兰"},
     .read_page =
         [](Item& item) {
           item.title = contains(item.page, "productName='")

@@ -3,7 +3,6 @@
 
 extern const Site download_nahuo_product{
     .key = "nahuo",
-    .page = {.marker = "酷有"},
     .read_page =
         [](Item& item) {
           item.title = replace(before(piece(item.page, "<title>", "</"), " - "), "/", "／");

@@ -18,7 +18,6 @@ void read_page(Item& item) {
 extern const Site download_pfhoo_item{
     .key = "pfhoo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/s/", "/p/"); },
-    .page = {.marker = "批发户"},
     .read_page = read_page,
     .main_pictures =
         [](Item& item) {

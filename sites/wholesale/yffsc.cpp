@@ -6,7 +6,6 @@
 extern const Site download_yffsc_item{
     .key = "yffsc",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "shop/item-"); },
-    .page = {.marker = "意法网"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"意法网"}});

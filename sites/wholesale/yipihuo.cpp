@@ -6,7 +6,6 @@
 extern const Site download_yipihuo_item{
     .key = "yipihuo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product-"); },
-    .page = {.marker = "易批货"},
     .read_page =
         [](Item& item) {
           item.title = rewritten(piece(item.page, "<title>", "</"), {{"/", "／"}, {"批发网"}, {"易批发"}});

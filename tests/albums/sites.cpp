@@ -127,9 +127,9 @@ TEST(AlbumLogins, AnOutageIsNotTheUsersFault) {
 
 TEST(AlbumLogins, OneInFrontOfAShopIsShownAndPassed) {
   struct Seller : AlbumWorld {
-    BrowserPage get(const PageRequest& request, std::stop_token) override {
+    BrowserPage get(const PageRequest& request, std::stop_token stop) override {
       shop.page("lanhai.1688.com/", "<title>蓝海</title>winport/b2b-2208011223344.html");
-      return {BrowserPage::End::ready, {}, request.address};
+      return AlbumWorld::get(request, stop);
     }
     TestShop& shop;
     explicit Seller(TestShop& shop) : shop(shop) {}
@@ -163,7 +163,9 @@ TEST(AlbumLogins, WhatStandsInFrontOfAnAnswerIsShown) {
     BrowserPage get(const PageRequest& request, std::stop_token stop) override {
       if (!request.address.starts_with(wall)) return AlbumWorld::get(request, stop);
       seen = true;
-      return {passes ? BrowserPage::End::ready : BrowserPage::End::closed, {}, request.address};
+      BrowserPage page = AlbumWorld::get(request, stop);
+      page.end = passes ? BrowserPage::End::ready : BrowserPage::End::closed;
+      return page;
     }
     const char* wall;
     bool passes, seen = false;

@@ -15,10 +15,12 @@
 #include <sstream>
 
 #include "platform/browser/page_service.h"
+#include "platform/browser/setup.h"
 #include "platform/gui/text.h"
 #include "platform/http.h"
 #include "tests/browser/shop.h"
 #include "tests/support/temporary_folder.h"
+#include "toolkit/encoding.h"
 #include "toolkit/html.h"
 #include "toolkit/text.h"
 
@@ -531,4 +533,66 @@ TEST(Pages, ForPhonesAreAskedForByOne) {
     EXPECT_NE(page.source.find("<p>" + sent.substr(12)), Text::npos) << page.source;
   }
   EXPECT_EQ(shop().requests_for("192.168.1.1/phone.jpg"), 0);
+}
+
+TEST(Pages, ComeAsTheSiteSentThem) {
+  const Text item =
+      "<!DOCTYPE html><html><head><meta charset='gbk'>\n<title>连衣裙</title></head><body>"
+      "<ul id=list title='a'><li data-src=//a.com/1.jpg></ul>\n"
+      "<script>document.getElementById('list').remove()</script></body></html>\n";
+  const Text own = "Content-Security-Policy: default-src 'none'; script-src 'unsafe-inline'";
+  shop().answer("sent.com/free", {.body = gbk_bytes(item), .type = "text/html"});
+  shop().answer("sent.com/fenced", {.body = gbk_bytes(item), .type = "text/html", .headers = {own}});
+  shop().page("sent.com/built",
+              "<script>setTimeout(() => document.body.innerHTML = '<ul id=' + 'list>', 500)</script>");
+  Service service;
+  const PageProfile profile{.ready = holds("id=list"),
+                            .needs_user = holds("login-form"),
+                            .hint = "请登录",
+                            .decode = page_bytes_to_text};
+  for (const Text page : {"free", "fenced"}) {
+    const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
+    EXPECT_TRUE(shown.as_sent);
+    EXPECT_EQ(trim(replace(shown.source, "\n", "")), trim(replace(item, "\n", ""))) << page;
+    EXPECT_EQ(shown.address, "http://sent.com/" + page);
+  }
+  PageProfile built = profile;
+  built.ready = holds("id=\"list\"");
+  const BrowserPage shown = Service::answer(service.ask("http://sent.com/built", built));
+  EXPECT_EQ(shown.end, End::ready);
+  EXPECT_FALSE(shown.as_sent);
+}
+
+TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
+  shop().answer("gone.com/404", {.status = 404, .body = "<p>no such page", .type = "text/html"});
+  shop().answer("gone.com/429", {.status = 429, .body = "<p>slowly", .type = "text/html"});
+  shop().page("gone.com/sold", "<p>已下架");
+  shop().answer("gone.com/403", {.status = 403, .body = "<p>who are you?", .type = "text/html"});
+  Service service;
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("login-form"),
+                            .hint = "请登录",
+                            .decode = page_bytes_to_text,
+                            .tells_why = holds("已下架")};
+  for (const auto& [page, status] : {std::pair{"404", 404}, {"429", 429}, {"sold", 200}}) {
+    auto asked = service.ask("http://gone.com/" + Text(page), profile);
+    bool seen = false;
+    EXPECT_TRUE(wait_until([&] {
+      seen |= window_on_screen() != nullptr;
+      return asked.wait_for(0s) == std::future_status::ready;
+    }));
+    EXPECT_EQ(asked.get().status, status);
+    EXPECT_FALSE(seen) << page;
+  }
+  auto refused = service.ask("http://gone.com/403", profile);
+  EXPECT_TRUE(wait_until(window_on_screen));
+  window_on_screen()->close();
+  EXPECT_EQ(Service::answer(std::move(refused)).end, End::closed);
+}
+
+TEST(Pages, AreAskedForUnderTheNameThatTheClientHas) {
+  shop().page("name.com/", "<p>there");
+  Service service;
+  Service::answer(service.ask("http://name.com/"));
+  EXPECT_EQ(shop().requests().back().header("User-Agent"), browser_name());
 }

@@ -14,13 +14,14 @@ using namespace std::chrono_literals;
 const QString click =
     QStringLiteral("if (!window.clicked) (window.clicked = document.querySelector('[autofocus]'))?.click()");
 
-void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bool user_is_asked) {
-  ItemWorld world;
-  PageService pages(world.http->cookies(), {.folder = world.folder / "browser"});
-  world.pages = &pages;
-  bool asked = false;
-  expect_whole_item(list, shop(), world, [&](const Worker& worker, const Text& link) {
-    auto item = std::async(std::launch::async, [&] { return world.run(worker, link + more_of_the_link); });
+// A user before the built-in browser.
+struct User : ItemWorld {
+  PageService browser{http->cookies(), {.folder = folder / "browser"}};
+  bool asked = false;  // for something
+
+  User() { pages = &browser; }
+  Outcome fetch(const Worker& worker, const Text& link) {
+    auto item = std::async(std::launch::async, [&] { return run(worker, link); });
     EXPECT_TRUE(wait_until([&] {
       if (PageWindow* window = window_on_screen()) {
         asked = true;
@@ -28,10 +29,22 @@ void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bo
       }
       return item.wait_for(0s) == std::future_status::ready;
     }));
-    pages.close();  // whoever still waits gets an answer
+    browser.close();  // whoever still waits gets an answer
     return item.get();
+  }
+};
+
+// Returns whether the user was asked for something.
+bool expect_item_from_browser(const Path& list, const Text& more_of_the_link = {}) {
+  User user;
+  expect_whole_item(list, shop(), user, [&](const Worker& worker, const Text& link) {
+    return user.fetch(worker, link + more_of_the_link);
   });
-  EXPECT_EQ(asked, user_is_asked);
+  return user.asked;
+}
+
+void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bool user_is_asked) {
+  EXPECT_EQ(expect_item_from_browser(list, more_of_the_link), user_is_asked);
 }
 
 }  // namespace
@@ -106,6 +119,10 @@ TEST(PageShops, AliexpressAlsoChecksWhoWantsColoursAndDescription) {
 }
 
 TEST(PageShops, AlibabaWantsALogin) {
+  const Text item = "www.alibaba.com/product-detail/Tea-Cup_60599.html";
+  for (int i = 0; i < 2; ++i)  // the program, then its browser
+    shop().once(item, {.body = "<title>Alibaba.com</title><form class=login-form><a autofocus href=//" +
+                               item + ">Sign In</a></form>"});
   expect_item_from_browser(shops() / "alibaba_intl/expected_in_browser.txt", "", true);
 }
 
@@ -133,3 +150,63 @@ TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
   expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);
 }
+
+TEST(PageShops, AnItemThatIsGoneCostsSecondsAndOpensNoWindow) {
+  const Text link = "https://detail.vip.com/detail-4-04.html";
+  shop().page(link,
+              "<meta charset=utf-8><title>唯品会</title><body><script>setTimeout(() => { "
+              "document.body.textContent = '商品已下架'; }, 500)</script>");
+  User user;
+  const auto begin = std::chrono::steady_clock::now();
+  user.fetch(job_for(link, false).worker, link);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s);
+  EXPECT_TRUE(contains(user.status_lines.back(), "已下架")) << user.status_lines.back();
+  EXPECT_FALSE(user.asked);
+}
+
+// What shops show in place of an item's page, in words that nobody has met yet.
+class Walls : public testing::TestWithParam<std::string> {
+ protected:
+  void TearDown() override { shop().set_guard({}); }
+  void guard(Reply refusal, std::function<bool(const SeenRequest&)> lets) {
+    shop().set_guard([=, this](const SeenRequest& request) {
+      const bool is_guarded =
+          page.ends_with("//" + request.host + before(request.path, "?")) && !lets(request);
+      return is_guarded ? std::optional(refusal) : std::nullopt;
+    });
+  }
+
+  const Path list = shops() / GetParam() / "expected.txt";
+  const Text page = before(before(lines(read_file(list).value())[0], "?"), "#");
+};
+
+TEST_P(Walls, LetBrowsersIn) {
+  guard({.status = 403, .body = "<title>403</title><h1>Forbidden</h1>", .type = "text/html"},
+        [](const SeenRequest& request) { return !request.header("Upgrade-Insecure-Requests").empty(); });
+  EXPECT_FALSE(expect_item_from_browser(list));
+}
+
+bool has_passed(const SeenRequest& request) {
+  return contains(request.header("Cookie"), "passed=1");
+}
+
+TEST_P(Walls, LetInWhoRunsTheirScript) {
+  guard({.body = "<script>document.cookie = 'passed=1;path=/'; location.reload()</script>",
+         .type = "text/html"},
+        has_passed);
+  EXPECT_FALSE(expect_item_from_browser(list));
+}
+
+TEST_P(Walls, LetInWhoPassesTheirCheck) {
+  guard({.body = "<title>Hello</title><button autofocus onclick=\"document.cookie = 'passed=1;path=/'; "
+                 "location.reload()\">I am here</button>",
+         .type = "text/html"},
+        has_passed);
+  EXPECT_TRUE(expect_item_from_browser(list));
+}
+
+// The shops of which it is certain that they refuse programs.
+INSTANTIATE_TEST_SUITE_P(Of, Walls,
+                         testing::Values("amazon_today", "dangdang", "dhgate_today", "ebay_today",
+                                         "etsy_today", "lazada"),
+                         [](const auto& info) { return info.param; });

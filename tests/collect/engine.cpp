@@ -202,8 +202,8 @@ TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   for (const auto& [end, times] : {std::pair(BrowserPage::End::closed, 1), {BrowserPage::End::ready, 3}}) {
     LinkWorld world;
     int asked = 0;
-    world.user = [&, end = end](const PageRequest&) {  // clang captures no binding
-      ++asked;
+    world.user = [&, end = end](const PageRequest& request) {  // clang captures no binding
+      asked += !request.profile.hint.empty();
       return BrowserPage{.end = end};
     };
     collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, known);
@@ -224,8 +224,8 @@ TEST(Collecting, AsksForALoginOnce) {
   for (const std::vector<Search>& searches : cases) {
     LinkWorld world;
     int asked = 0;
-    world.user = [&](const PageRequest&) {
-      ++asked;
+    world.user = [&](const PageRequest& request) {
+      asked += !request.profile.hint.empty();
       return BrowserPage{.end = BrowserPage::End::closed};
     };
     collect_links(world.run(), searches, "");
@@ -442,7 +442,7 @@ TEST(Collecting, BlamesTheNetworkOnlyWhenTheSiteIsSilent) {
   shop.page("tw.mall.yahoo.com/store/help", "<title>Yahoo奇摩超級商城</title>");
   const std::pair<Target, Text> cases[] = {
       {shop_at("tw.mall.yahoo.com/store/tea"), "网络超时，请重试！"},
-      {shop_at("tw.mall.yahoo.com/store/help"), "请复制店铺首页地址！"},
+      {shop_at("tw.mall.yahoo.com/store/help"), "雅虎台湾商城已在2023年底关闭！"},
       {list_at("shop9.taobao.com/search.htm?search=y"), "没有获取到链接，请检查网址或稍候重试！"},
       {list_at("search.jd.com/Search?keyword=T"), "没有获取到链接，请检查网址或稍候重试！"}};
   shop.answer("search.jd.com/Search", {.status = 403});

@@ -91,8 +91,7 @@ TEST(Faults, ALinkThatLeadsToNoItemStays) {
   shop.page("www.test.com/item", page);
   Site no_item = test_site(), page_of_browser = test_site();
   no_item.read_page = [](Item& item) { item.give_up(); };
-  page_of_browser.page.marker = "only after a login";
-  page_of_browser.page.browser = [](Item& item) { return PageRequest{item.link}; };  // the user closes it
+  page_of_browser.page.marks = {"only after a login"};  // The user closes the browser's window.
   for (const Site& site : {no_item, page_of_browser}) {
     ItemWorld world;
     EXPECT_FALSE(world.run(site, link).finished());

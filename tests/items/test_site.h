@@ -6,7 +6,6 @@
 inline Site test_site() {
   return {.key = "test",
           .prepare = [](Item& item) { item.id = piece(item.link, "id=", "&"); },
-          .page = {.marker = "测试商店"},
           .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</title>"); },
           .main_pictures = [](Item& item) { return pictures(piece(item.page, "<main>", "</main>")); },
           .sku_pictures =

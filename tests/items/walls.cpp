@@ -17,7 +17,7 @@ struct User : ItemWorld {
   BrowserPage get(const PageRequest& request, std::stop_token) override {
     shown.push_back(request.address);
     if (!signs_in) return {.end = BrowserPage::End::closed};
-    return {BrowserPage::End::ready, page, request.address};
+    return {BrowserPage::End::ready, page, request.address, 200, true};
   }
   bool signs_in = true;
   Text page = test_page("Dress", "//img.test.com/1.jpg");
@@ -25,9 +25,7 @@ struct User : ItemWorld {
 };
 
 TEST(Walls, InFrontOfAnItemAreShownAtOnce) {
-  Site site = test_site();
-  site.page.browser = [](Item& item) { return PageRequest{item.link}; };
-  site.page.wall = is_alibaba_wall;
+  const Site site = test_site();
   // Some sign in and close the window themselves.
   for (const auto& [closes, signs_in] : {std::pair{false, true}, {true, true}, {true, false}}) {
     TestShop shop("none");
@@ -41,6 +39,50 @@ TEST(Walls, InFrontOfAnItemAreShownAtOnce) {
     EXPECT_EQ(user.files().contains(to_path("Dress/主图/1.jpg")), signs_in);
     EXPECT_EQ(contains(user.status_lines.back(), "这个商店要求登录或验证"), !signs_in);
   }
+}
+
+// What one item shows of a site helps those that follow.
+TEST(Walls, ASiteThatRefusesTheClientIsOpenedInTheBrowserFromThenOn) {
+  TestShop shop("none");
+  User user;
+  for (const int asked : {1, 1}) {
+    shop.answer("www.test.com/item", {.status = 403, .body = "no"});
+    EXPECT_TRUE(user.run(test_site(), item_link).finished());
+    EXPECT_EQ(shop.requests_for("www.test.com/item"), asked);
+  }
+  EXPECT_EQ(user.shown.size(), 2u);
+}
+
+TEST(Walls, ASiteThatAsksForARestGetsIt) {
+  for (const Reply& limit : {Reply{.status = 429},
+                             {.status = 567, .body = "no"},
+                             {.body = "<title>Error Page | eBay</title>"},
+                             {.body = R"({"msg":"操作过于频繁"})"}}) {
+    TestShop shop("none");
+    shop.answer("www.test.com/item", limit);
+    User user;
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_FALSE(user.run(test_site(), item_link).finished());
+      EXPECT_TRUE(contains(user.status_lines.back(), "访问太频繁")) << user.status_lines.back();
+    }
+    EXPECT_EQ(shop.requests_for("www.test.com/item"), 1);
+    EXPECT_TRUE(user.shown.empty());
+  }
+}
+
+TEST(Walls, AnItemWhoseScriptsHaveChangedItsPageIsNotTakenForWhole) {
+  struct Finished : User {
+    BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+      BrowserPage page = User::get(request, stop);
+      page.as_sent = false;
+      return page;
+    }
+  };
+  TestShop shop("none");
+  shop.answer("www.test.com/item", {.status = 403, .body = "no"});
+  Finished user;
+  EXPECT_FALSE(user.run(test_site(), item_link).finished());
+  EXPECT_TRUE(user.files().contains("Dress/主图/1.jpg"));
 }
 
 // As the sites' own pages sign their questions.

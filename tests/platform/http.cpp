@@ -144,7 +144,7 @@ TEST(Http, SendsTheUsualHeadersWhereNoneIsGiven) {
   const struct {
     View name, got, posted;
   } cases[] = {
-      {"User-Agent", "Mozilla/4.0 (compatible; MSIE 9.0; Windows NT 6.1)", "X"},
+      {"User-Agent", "Mozilla/5.0", "X"},
       {"Accept", "*/*", "text/html"},
       {"Accept-Language", "zh-cn", "zh-cn"},
       {"Referer", "http://a.com/%E8%A3%99%E5%AD%90%201.jpg?q=%C8%B9", "http://a.com/b"},

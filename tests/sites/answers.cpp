@@ -48,6 +48,35 @@ TEST_P(Answers, ThatAreRefusedAreNeverToldAsWhole) {
       }
 }
 
+// In place of each page and answer, with all by which the shop's own are known at first sight.
+struct CheckingShop : Http {
+  Answer send(const Request& request, std::stop_token stop, const std::filesystem::path* into) override {
+    Answer answer = http->send(request, stop, into);
+    if (request.media || into) return answer;
+    const Text title =
+        text_between_markers(page_bytes_to_text(answer.body, answer.type), "<title>", "</title>");
+    const Text logo = "<img src=\"//" + host_of(request.url) + "/logo.png\" alt=\"" + shop + "\">";
+    answer.body = "<!DOCTYPE html><html><head><meta charset=\"utf-8\"><title>" + title +
+                  "</title><script src=\"//" + host_of(request.url) + "/check.js\"></script></head><body>" +
+                  logo + "<p>" + shop + "：请点击下面的按钮</p></body></html>";
+    return answer;
+  }
+  CookieJar& cookies() override { return http->cookies(); }
+  Text shop{};
+  const std::unique_ptr<Http> http = make_http();
+};
+
+TEST_P(Answers, ThatCheckTheVisitorAreNoItem) {
+  const auto http = std::make_shared<CheckingShop>();
+  ItemWorld world;
+  world.http = http;
+  const Job job = job_for(link, false);
+  http->shop = job.route.platform;
+  EXPECT_FALSE(world.run(job.worker, job.link).page_found);
+  EXPECT_FALSE(contains(world.status_lines.back(), "没有找到商品图片"))
+      << "The check passed for the item's page.";
+}
+
 // Behind a value's string or list, which begins here.
 std::size_t end_of_value(View text, std::size_t begin) {
   int depth = 0;

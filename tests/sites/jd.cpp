@@ -189,7 +189,7 @@ TEST(Jd, TheUserPassesACheckOnce) {
                  item = "<script>window.pageConfig = {}</script>";
       EXPECT_TRUE(request.profile.needs_user(check) && !request.profile.ready(check));
       EXPECT_TRUE(request.profile.ready(item));
-      return {helps ? BrowserPage::End::ready : BrowserPage::End::closed, item, request.address};
+      return {helps ? BrowserPage::End::ready : BrowserPage::End::closed, item, request.address, 200, true};
     }
     bool helps;
     int asked = 0;

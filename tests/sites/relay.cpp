@@ -31,7 +31,7 @@ struct RelayWorld : ItemWorld {
 TEST(Relay, GetsThePagesThatAShopRefuses) {
   TestShop shop("pinduoduo");
   shop.page("apiv2.yangkeduo.com/goods/7", R"({"error_code":40001})");
-  shop.page("mobile.yangkeduo.com/goods.html?goods_id=7", R"({"url":"x"})");
+  shop.page("mobile.yangkeduo.com/goods.html?goods_id=7", R"(<script>window.rawData={"goods":{}}</script>)");
   const View link = "http://mobile.yangkeduo.com/goods.html?goods_id=7";
   RelayWorld world(shop);
   world.wishes.options.review_pictures = false;

@@ -198,7 +198,7 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
       const bool comes = request.profile.ready(answer);
       EXPECT_NE(comes, request.profile.wants_user(answer));
       return {comes ? BrowserPage::End::ready : BrowserPage::End::unreachable, comes ? answer : "",
-              request.address};
+              request.address, 200, true};
     }
     bool signed_in = false, signs_in = true;
     std::vector<Text> asked;
@@ -251,12 +251,12 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
        taobao,
        taobao,
        {.body = "<meta charset=utf-8><title>淘宝网</title><script>var words = '宝贝不存在';</script>"},
-       "没有找到商品图片"},
+       unread},
       {download_xiaohongshu_goods,
        xiaohongshu,
        "mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc",
        {.body = R"({"code":-1,"success":false,"msg":"访问过于频繁"})"},
-       unread},
+       "访问太频繁"},
   };
   for (const auto& [worker, link, asked, reply, told] : cases) {
     TestShop shop("none");
@@ -332,8 +332,8 @@ TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
       const Text gone =
           R"(<script>window.rawData={"store":{"initDataObj":{"goods":null,"needLogin":false}}};</script>)";
       ++asked;
-      const bool closes = request.profile.ready(gone);
-      return {closes ? BrowserPage::End::ready : BrowserPage::End::closed, gone, request.address};
+      const bool closes = request.profile.tells_why(gone);
+      return {closes ? BrowserPage::End::timed_out : BrowserPage::End::closed, gone, request.address, 200};
     }
   };
   const View link = "https://mobile.yangkeduo.com/goods.html?goods_id=33";
@@ -345,7 +345,7 @@ TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
     Member world;
     EXPECT_FALSE(world.run(download_pinduoduo_item, link).finished());
     EXPECT_EQ(world.asked, 1);
-    EXPECT_EQ(world.status_lines.back(), "（1/1）商品页打开失败，链接已保留！");
+    EXPECT_EQ(world.status_lines.back(), "（1/1）商品已下架，链接已保留！");
   }
 }
 

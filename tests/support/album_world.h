@@ -55,7 +55,7 @@ class AlbumWorld : public AlbumHost, public Pages {
     const Text page = page_bytes_to_text(answer.body, answer.type);
     const bool is_ready = !request.profile.ready || request.profile.ready(page);
     if (!is_ready || is_login_address(answer.url)) return {.end = BrowserPage::End::closed};
-    return {BrowserPage::End::ready, page, answer.url};
+    return {BrowserPage::End::ready, page, answer.url, answer.status, true};
   }
   void forget() override {}
 };

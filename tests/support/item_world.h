@@ -28,7 +28,7 @@ class ItemWorld : public VisitHost, public Pages {
 
   Outcome run(const Worker& worker, View link) {
     batch.current_link = link;
-    return worker({{*this, *http, *pages, stop.get_token()}, *book, *tables, batch});
+    return worker({{*this, *http, *pages, stop.get_token(), sites}, *book, *tables, batch});
   }
 
   // Every file below the save folder.
@@ -48,6 +48,7 @@ class ItemWorld : public VisitHost, public Pages {
   std::optional<FolderBook> book{std::in_place, folder / "folders.txt"};
   std::optional<BatchTables> tables{std::in_place};
   std::stop_source stop;
+  std::shared_ptr<KnownSites> sites = std::make_shared<KnownSites>();  // A new one begins a new batch.
   std::vector<Text> status_lines;
   std::function<void(const Text&)> on_counter = [](const Text&) {};
 

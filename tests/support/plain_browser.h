@@ -16,6 +16,6 @@ inline BrowserPage plain_page(Http& http, const PageRequest& request, std::stop_
   const Text page = page_bytes_to_text(answer.body, answer.type);
   const PageProfile& profile = request.profile;
   if (profile.ready ? profile.ready(page) : !profile.wants_user(page))
-    return {BrowserPage::End::ready, page, answer.url};
+    return {BrowserPage::End::ready, page, answer.url, answer.status, true};
   return {.end = profile.wants_user(page) ? BrowserPage::End::closed : BrowserPage::End::timed_out};
 }

@@ -12,12 +12,13 @@
 #include "toolkit/encoding.h"
 #include "toolkit/text.h"
 
-// What each address answers, to tell where a saved file came from.
+// What each address answers, to tell where a saved file came from. Of several addresses with one answer the
+// last one counts: the browser may have shown the picture before.
 inline std::map<Bytes, std::string> sources(std::span<const SeenRequest> requests, Http& http) {
   std::map<Bytes, std::string> found;
   for (const SeenRequest& request : requests) {
     const Text address = (request.secure ? "https://" : "http://") + request.host + request.path;
-    found.emplace(http.send({.url = address}, {}).body, address);
+    found.insert_or_assign(http.send({.url = address}, {}).body, address);
   }
   return found;
 }

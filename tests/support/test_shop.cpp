@@ -345,7 +345,8 @@ struct TestShop::Server {
 
   Reply reply_to(const SeenRequest& request) {
     std::unique_lock lock(mutex);
-    Reply reply = find_reply(address_of(request));
+    const std::optional<Reply> refusal = guard ? guard(request) : std::nullopt;
+    Reply reply = refusal ? *refusal : find_reply(address_of(request));
     if (reply.parts) send_only_part(reply, request.header("Range"));
     seen.push_back(request);
     seen.back().status = reply.status;
@@ -406,6 +407,7 @@ struct TestShop::Server {
   bool closing = false;
   std::vector<Rule> one_time, rules;
   std::set<std::string> wrong_certificates;
+  std::function<std::optional<Reply>(const SeenRequest&)> guard;
   std::chrono::milliseconds latency{};
   std::ostream* log = nullptr;
   std::vector<SeenRequest> seen;
@@ -447,6 +449,11 @@ void TestShop::once(View address, Reply reply) {
 
 void TestShop::redirect(View address, View to) {
   answer(address, {.status = 302, .headers = {"Location: " + Text(to)}});
+}
+
+void TestShop::set_guard(std::function<std::optional<Reply>(const SeenRequest&)> guard) {
+  const std::lock_guard lock(server_->mutex);
+  server_->guard = std::move(guard);
 }
 
 void TestShop::set_latency(std::chrono::milliseconds latency) {

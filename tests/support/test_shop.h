@@ -3,8 +3,10 @@
 // (and a browser started after it) reaches it under any host name, with http and with https. tests/README.md
 // tells how to add pages.
 #include <chrono>
+#include <functional>
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/files.h"
@@ -47,6 +49,8 @@ class TestShop {
   void once(View address, Reply);  // one time, before all others: a fault that a second try mends
   void redirect(View address, View to);
 
+  // Sees each request first. What it returns is the answer; nothing: the request is answered as usual.
+  void set_guard(std::function<std::optional<Reply>(const SeenRequest&)>);
   void set_latency(std::chrono::milliseconds);  // before each answer; requests are served in parallel
   void set_wrong_certificate(View host);        // made out for another name
   void set_log(std::ostream&);                  // a line for each request

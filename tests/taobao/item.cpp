@@ -243,7 +243,7 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool there = begins_with(request.address, "https://market.m.taobao.com/") &&
                          !request.profile.ready("<div id=\"root\"></div>") && request.profile.ready(page);
-      return {there ? BrowserPage::End::ready : BrowserPage::End::unreachable, page, request.address};
+      return {there ? BrowserPage::End::ready : BrowserPage::End::unreachable, page, request.address, 200, true};
     }
     Text page;
   };
@@ -361,7 +361,7 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool asked =
           request.profile.wants_user("<title>登录</title>") && request.profile.ready(item_page);
-      return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
+      return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200, true};
     }
   };
   const Text
@@ -386,7 +386,7 @@ TEST(TaobaoItem, ComesFromTheBrowserInPopUpMode) {
   struct Window : ItemWorld {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool there = request.profile.ready(item_page) && !request.profile.ready("<title>登录</title>");
-      return {there ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address};
+      return {there ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200, true};
     }
   };
   TestShop shop("none");
