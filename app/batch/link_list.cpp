@@ -10,15 +10,21 @@
 #include "sites/routes.h"
 #include "toolkit/digest.h"
 #include "toolkit/encoding.h"
+#include "toolkit/item_links.h"
 #include "toolkit/links.h"
+#include "visit/shared_links.h"
 
 namespace {
 
 constexpr View line_end = "\r\n";
-constexpr View behind_link = ".,;:!?)]}|~";  // At its end these belong to the text around it.
+constexpr View behind_link = ".,;:!?()[]{}|~";  // At its end these belong to the text around it.
 
 // Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
+
+bool is_item(View link) {
+  return is_item_link(link) || is_shared_link(link);
+}
 
 View without_scheme(View link) {
   for (View scheme : {"http://", "https://"})
@@ -31,17 +37,26 @@ View without_scheme(View link) {
 std::size_t end_of_link(View text) {
   for (std::size_t at = 1; (at = find(text, "http", at, Case::any)) != View::npos; ++at) {
     const View front = text.substr(0, at), next = text.substr(at);
-    const bool is_value = View("=?:\"'([{").find(front.back()) != View::npos ||
+    const View name = front.substr(0, front.find_last_not_of("\"'([{") + 1);  // as in ?a={"url":"http://…
+    const bool is_value = name.ends_with('=') || name.ends_with('?') ||
+                          (name.ends_with(':') && name != front) ||
                           (at > 2 && front[at - 3] == '%');  // one of these as "%XX"
     if (without_scheme(next) != next && !(is_value && contains(front, "?"))) return at;
   }
   return text.size();
 }
 
-// The links of a line that begins with one. Any other line stays whole.
+// The links of a line that holds nothing else, or begins with one. Any other line stays whole.
 std::vector<Text> links_apart(View line) {
-  if (without_scheme(line) == line) return {Text(line)};
   std::vector<Text> links;
+  if (without_scheme(line) == line) {
+    Text parts(line);
+    std::ranges::replace_if(
+        parts, [](char c) { return View(" ,;|").find(c) != View::npos; }, '\n');
+    links = lines(parts);
+    std::erase(links, "");
+    return std::ranges::all_of(links, is_item) ? links : std::vector{Text(line)};
+  }
   for (std::size_t end; !line.empty(); line.remove_prefix(end)) {
     end = end_of_link(line);
     links.emplace_back(line.substr(0, line.find_last_not_of(" ,;|~", end - 1) + 1));
@@ -61,12 +76,6 @@ Text with_links_apart(View list) {
   return result;
 }
 
-Text tidy_line(View line) {
-  const Text whole = trim(line);
-  return is_subfolder_line(whole) || is_package_path(whole) ? whole
-                                                            : replace(replace(whole, " ", ""), "　", "");
-}
-
 Text with_line_ends(View list) {
   Text result;
   for (const Text& line : lines(list)) result.append(line).append(line_end);
@@ -82,7 +91,8 @@ bool belongs_to_address(char32_t c) {
          script != QChar::Script_Hiragana && script != QChar::Script_Katakana;
 }
 
-// The address at the begin of a copied text.
+// The address at the begin of a copied text. Chinese words may also stand inside it, as an item's title or
+// what was searched for.
 View address_at(View text) {
   text = text.substr(0, end_of_link(text));
   const auto size = static_cast<std::int32_t>(text.size());
@@ -92,8 +102,27 @@ View address_at(View text) {
     U8_NEXT(text.data(), next, size, c);
     if (!belongs_to_address(static_cast<char32_t>(c))) break;
   }
-  text = text.substr(0, static_cast<std::size_t>(end));
-  return text.substr(0, text.find_last_not_of(behind_link) + 1);
+  const View front = text.substr(0, static_cast<std::size_t>(end));
+  const View link = front.substr(0, front.find_last_not_of(behind_link) + 1);
+  if (front == text || (is_item(link) && !link.ends_with('='))) return link;
+  const View whole = text.substr(0, text.find_first_of(" \"'<>`"));
+  const auto last = std::find_if(whole.rbegin(), whole.rend(), [](char c) {
+    return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
+  });
+  const View longer(whole.begin(), last.base());
+  return is_item(longer) ? longer : link;
+}
+
+// A line of the list without blanks, and without words behind an item's link.
+Text tidy_line(View line) {
+  const Text whole = trim(line);
+  if (is_subfolder_line(whole) || is_package_path(whole)) return whole;
+  const View link = address_at(whole), rest = View(whole).substr(link.size());
+  const bool is_word =
+      std::ranges::any_of(rest, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
+  const bool is_sign = rest.find_first_not_of(behind_link) == View::npos;
+  if (!rest.empty() && (is_word || is_sign) && is_item(link)) return Text(link);
+  return replace(replace(whole, " ", ""), "　", "");
 }
 
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
@@ -162,7 +191,8 @@ std::vector<Text> links_in(View copied) {
   std::vector<Text> result;
   for (std::size_t at = 0; (at = find(text, "http", at, Case::any)) != View::npos;) {
     const View link = address_at(View(text).substr(at));
-    if (without_scheme(link).size() < link.size()) result.emplace_back(link);
+    const View place = without_scheme(link);
+    if (place.size() < link.size() && !place.empty()) result.emplace_back(link);
     at += std::max<std::size_t>(link.size(), 4);
   }
   return result;
@@ -183,7 +213,8 @@ Text lines_in(View text) {
   bool found = false;
   const auto take = [&](const Text& line) {
     const std::vector<Text> links = links_in(line);
-    const bool whole = is_whole_link(line) || is_subfolder_line(line) || is_package_path(line);
+    const bool whole = (is_whole_link(line) && !is_item(address_at(line))) || is_subfolder_line(line) ||
+                       is_package_path(line);
     found |= whole || !links.empty();
     if (whole || is_link_without_scheme(line))
       result.append(line).append(line_end);

@@ -38,6 +38,13 @@ TEST(LinkList, Tidying) {
       {"an address inside the query of another one",
        "http://a.cn/go?to=http://b.cn/1?id=2,http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D",
        "http://a.cn/go?to=http://b.cn/1?id=2|http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D|"},
+      {"links without http", "item.jd.com/1.html,item.jd.com/2.html\nitem.jd.com/3.html item.jd.com/4.html",
+       "item.jd.com/1.html|item.jd.com/2.html|item.jd.com/3.html|item.jd.com/4.html|"},
+      {"words and signs behind an item's link",
+       "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html 99元\nhttps://item.jd.com/3.html👍\n"
+       "https://item.jd.com/4.html。https://a.cn/?id=5(https://a.cn/?id=6)",
+       "https://item.jd.com/1.html|https://item.jd.com/2.html|https://item.jd.com/3.html|"
+       "https://item.jd.com/4.html|https://a.cn/?id=5(|https://a.cn/?id=6)|"},
       {"names and paths keep their blanks", "-------->my dresses<--------\n/home/my data/a b.csv",
        "-------->my dresses<--------|/home/my data/a b.csv|"},
       {"a sub-folder comes back with a new link, not without",
@@ -96,7 +103,15 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "https://a.cn/连衣裙/1|https://a.cn/2?go=https://b.cn/3|http://a.cn/4|https://a.cn/5|https://a.cn/6|"},
       {"letters of other languages", "Xem https://shopee.vn/Áo-thun-bé-i.1.2很不错👍 https://a.de/Größe/5👍",
        "https://shopee.vn/Áo-thun-bé-i.1.2|https://a.de/Größe/5|"},
-      {"words alone", "连衣裙\n3.5/5 a.cn/1", ""},
+      {"Chinese words inside of links and behind them",
+       "【蝦皮】https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1 好看\nhttps://item.jd.com/1.html红色\n"
+       "https://v.douyin.com/Ab1/复制此链接\n[裙](https://item.jd.com/2.html),[裤](https://item.jd.com/"
+       "3.html)\n"
+       "https://www.xiaohongshu.com/explore/6612aa?source=小红书&xsec_token=AB",
+       "https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1|https://item.jd.com/1.html|https://v.douyin.com/Ab1/|"
+       "https://item.jd.com/2.html|https://item.jd.com/3.html|"
+       "https://www.xiaohongshu.com/explore/6612aa?source=小红书&xsec_token=AB|"},
+      {"words alone", "连衣裙\n3.5/5 a.cn/1 https://", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
 
