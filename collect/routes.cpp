@@ -15,8 +15,8 @@ struct Way {
 
 Text with_scheme(View typed) {
   const Text address = http_form(trim(typed));
-  if (address.starts_with("//")) return with_small_host("http:" + address);
-  return with_small_host(address.empty() || begins_with(address, "http://") ? address : "http://" + address);
+  if (address.starts_with("//")) return with_usual_host("http:" + address);
+  return with_usual_host(address.empty() || begins_with(address, "http://") ? address : "http://" + address);
 }
 
 Text home(View address) {

@@ -4,6 +4,7 @@
 
 #include "sites/sites.h"
 #include "toolkit/item_links.h"
+#include "visit/shared_links.h"
 
 namespace {
 
@@ -82,15 +83,15 @@ constexpr Route table[] = {
     {"蜜芽", {".mia.", ".miyabaobei."}, download_mia_item},
     {"楚楚街",
      {"chuchujie.com/index.php?s=/WebProduct/product_detail/product_id/",
-      "m.chuchujie.com/details/detail.html?id="},
+      "m.chuchujie.com/details/detail.html"},
      download_chuchujie_item},
-    {"Etsy", {"etsy."}, download_etsy_listing},
+    {"Etsy", {".etsy."}, download_etsy_listing},
     {"佳惠全球购", {".jhqqbuy.com/Detail/"}, download_jhqqbuy_item},
     {"彼此间", {".bicijian.com/"}, download_bicijian_item},
     {"俏货网", {".13qh.com/goods/"}, download_13qh_goods},
     {"当当网", {"product.dangdang.com/"}, download_dangdang_item},
-    {"米兰站", {"milanzhanbag.com/"}, download_milanzhan_item},
-    {"意法网", {"yffsc.com/shop/item-"}, download_yffsc_item},
+    {"米兰站", {".milanzhanbag.com/"}, download_milanzhan_item},
+    {"意法网", {".yffsc.com/shop/item-"}, download_yffsc_item},
     {"邮乐网", {".ule.com/item/"}, download_ule_item},
     {"唯品会", {".vip.com/detail-"}, download_vip_item},
     {"卷皮网", {".juanpi.com/deal/"}, download_juanpi_deal},
@@ -101,12 +102,12 @@ constexpr Route table[] = {
     {"批发户", {".pfhoo.com/"}, download_pfhoo_item},
     {"拿货网", {".shop.nahuo.com/product"}, download_nahuo_product},
     {"达令", {".daling.com/detail-"}, download_daling_item},
-    {"网易严选", {".163.com/item/detail?id="}, download_yanxuan_item},
+    {"网易严选", {".163.com/item/detail"}, download_yanxuan_item},
     {"一起火", {"item.17huo.com/"}, download_17huo_item},
     {"Chinabrands商品页", {".chinabrands.com/item/product"}, download_chinabrands_product_page},
     {"360好药", {".360haoyao.com/item/"}, download_360haoyao_item},
     {"易批货", {".yipihuo.com"}, download_yipihuo_item},
-    {"随车行", {"365autogo.com/product/"}, download_365autogo_product},
+    {"随车行", {".365autogo.com/product/"}, download_365autogo_product},
     {"奇摩超級商城", {".mall.yahoo.com/item/"}, download_yahoo_tw_mall_item},
     {"Lazada", {".lazada."}, download_lazada_item},
     {"有赞", {".youzan."}, download_youzan_goods},
@@ -114,16 +115,16 @@ constexpr Route table[] = {
     {"Soim", {".soim."}, download_soim_product},
     {"多商网", {".ecduo.cn/product/"}, download_ecduo_product},
     {"分期乐", {"item.fenqile.com"}, download_fenqile_item},
-    {"必要商城", {"biyao.com/products/"}, download_biyao_product},
+    {"必要商城", {".biyao.com/products/"}, download_biyao_product},
     {"有货", {"yohobuy.com/product/"}, download_yohobuy_product},
     {"生意网", {".3e3e.cn/product/"}, download_3e3e_product},
     {"安踏", {".anta.cn/anta-"}, download_anta_product},
-    {"小米有品", {"youpin.mi.com/detail?gid=", ".xiaomiyoupin.com"}, download_xiaomi_youpin_item},
+    {"小米有品", {"youpin.mi.com/detail", ".xiaomiyoupin.com"}, download_xiaomi_youpin_item},
     {"虾皮", {"shopee.", ".shopee", "xiapibuy."}, download_shopee_item},
     {"搜款网", {"vvic.com/item/"}, download_vvic_item},
-    {"网商园", {"wsy.com/"}, download_wsy_item},
-    {"名媛网", {"lv82.com/goods-"}, download_lv82_item},
-    {"MT优品", {"mtp18.com/"}, download_mt_item},
+    {"网商园", {".wsy.com/"}, download_wsy_item},
+    {"名媛网", {".lv82.com/goods-"}, download_lv82_item},
+    {"MT优品", {".mtp18.com/"}, download_mt_item},
     {"青创网", {".17qcc."}, download_17qcc_item},
     {"E宠商城", {"item.epet.com/"}, download_epet_item},
     {"寺库", {"item.secoo.com/"}, download_secoo_item},
@@ -138,17 +139,17 @@ constexpr Route table[] = {
     {"净果", {".newjg.com/"}, download_newjg_item},
     {"QQ会员商城", {"umall.vip.qq.com/"}, download_qq_mall_item},
     {"小红书笔记",
-     {"xiaohongshu.com/discovery/item/", "xiaohongshu.com/explore/"},
+     {".xiaohongshu.com/discovery/item/", ".xiaohongshu.com/explore/"},
      download_xiaohongshu_note},
     {"格力商城", {"mall.gree.com/mall"}, download_gree_mall_item},
     {"一起做网店", {".17zwd.com/item.htm"}, download_17zwd_item},
     {"91家纺网", {".91jf.com"}, download_91jf_item, is_numbered_page},
-    {"Chinabrands", {"chinabrands."}, download_chinabrands_item},
+    {"Chinabrands", {".chinabrands."}, download_chinabrands_item},
     {"抖音小店", {"haohuo.jinritemai.com/", "/views/product/item2"}, download_douyin_item},
-    {"包牛牛", {"bao66.cn/"}, download_bao66_item},
+    {"包牛牛", {".bao66.cn/"}, download_bao66_item},
     {"速卖通", {aliexpress}, download_aliexpress_item},
-    {"托尼斯", {"toonies.cn/item/"}, download_toonies_item},
-    {"义乌购", {"yiwugo.com/product/"}, download_yiwugo_item},
+    {"托尼斯", {".toonies.cn/item/"}, download_toonies_item},
+    {"义乌购", {".yiwugo.com/product/"}, download_yiwugo_item},
     {"又拍相册", {"yupoo"}, {}, nullptr, true},
     {"淘宝、天猫、阿里巴巴", {}, download_taobao_family_item, is_anything},
 };
@@ -159,6 +160,19 @@ bool takes(const Route& route, View link) {
     const bool with_query = marker.find('?') != View::npos;
     return !marker.empty() && contains(with_query ? link : before_query(link), marker);
   });
+}
+
+const Route& route_of(View link) {
+  return *std::find_if(std::begin(table), std::end(table),
+                       [&](const Route& route) { return takes(route, link); });
+}
+
+// Who shows or writes an address often leaves out "www."
+Text with_www(const Text& link) {
+  const Text host = host_of(link);
+  if (host.empty() || site_of(host) != host || route_of(link).takes != is_anything) return link;
+  const Text whole = Text(link).insert(link.find("//") + 2, "www.");
+  return route_of(whole).takes == is_anything || is_shared_link(link) ? link : whole;
 }
 
 // The site ignores the words in front of the number; this is the form that the downloader reads.
@@ -186,15 +200,14 @@ Text item_address(View line) {
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
-  link = with_small_host(link);
+  link = with_www(with_usual_host(link));
   const bool is_cut_off = contains(link, ".tmall.") && contains(link, "%22,%22");  // out of a script
   return is_cut_off ? plain_link(link) : computer_link(link);
 }
 
 Job job_for(View line, bool old_aliexpress_mode) {
   Text link = item_address(line);
-  const Route& route =
-      *std::find_if(std::begin(table), std::end(table), [&](const Route& r) { return takes(r, link); });
+  const Route& route = route_of(link);
   if (route.markers[0] != aliexpress) return {route, link, route.worker};
   if (old_aliexpress_mode) return {route, old_aliexpress_address(link), download_taobao_family_item};
   return {route, link, is_old_aliexpress_page(link) ? download_taobao_family_item : route.worker};

@@ -88,6 +88,9 @@ constexpr Form forms[] = {
     {"aliexpress", "*.aliexpress.*/item/#"},
     {"aliexpress", "*.aliexpress.*/i/#"},
     {"aliexpress", "*.aliexpress.*/store/product/*_#"},
+    {"www.alibaba.com", "*.alibaba.com/product-detail/*_#"},  // each language has a host of its own
+    {"www.alibaba.com", "*.alibaba.com/product-detail/*-#"},
+    {"www.dhgate.com", "*.dhgate.com/product/*/#"},
     {"", "m.ebay.com/itm/*/#", "www.ebay.com/itm/#"},
     {"", "m.ebay.com/itm/#", "www.ebay.com/itm/#"},
     {"bao66 p", "*.bao66.cn/p/#"},  // "/product/5" may be another item than "/p/5"
@@ -98,12 +101,10 @@ constexpr Form forms[] = {
 constexpr View other_forms[] = {
     "www.ebay.*/itm/*/#",
     "www.ebay.*/itm/#",
-    "www.amazon.*/*dp/#*",
+    "www.amazon.*/dp/#*",
+    "www.amazon.*/*/dp/#*",
     "www.amazon.*/*gp/product/#*",
     "www.amazon.*/*gp/aw/d/#*",
-    "*.alibaba.com/product-detail/*_#",
-    "*.alibaba.com/product-detail/*-#",
-    "*.dhgate.com/product/*/#",
     "*.etsy.com/*listing/#*",
     "*.lazada.*/*-i#-*",
     "*.lazada.*/*-i#",

@@ -40,11 +40,16 @@ Text http_form(View link) {
   return replace(link, "https://", "http://", Case::any);
 }
 
-Text with_small_host(View address) {
+Text with_usual_host(View address) {
   Text result(address);
   const std::size_t slashes = address.find("//");
   if (slashes == npos) return result;
-  const std::size_t end = std::min(address.find_first_of("/?#", slashes + 2), address.size());
+  std::size_t end = std::min(address.find_first_of("/?#", slashes + 2), address.size());
+  const View usual_port = begins_with(address, "https:") ? ":443" : ":80";
+  if (address.substr(0, end).ends_with(usual_port)) {
+    end -= usual_port.size();
+    result.erase(end, usual_port.size());
+  }
   if (is_host(address.substr(slashes + 2, end - slashes - 2)))
     for (std::size_t i = 0; i < end; ++i)
       if (result[i] >= 'A' && result[i] <= 'Z') result[i] += 'a' - 'A';
@@ -57,7 +62,12 @@ View last_part(View address) {
 }
 
 Text id_in_link(View link, View mark, View other_mark) {
-  const std::size_t at = find(link, mark);
+  const auto in_word = [&](std::size_t place) {
+    return place > 0 && (is_letter(link[place - 1]) || is_digit(link[place - 1]) || link[place - 1] == '_');
+  };
+  std::size_t at = find(link, mark);
+  if (mark.ends_with('=') && is_letter(mark[0]))
+    while (at != npos && in_word(at)) at = find(link, mark, at + 1);
   if (at == npos) return other_mark.empty() ? Text{} : id_in_link(link, other_mark);
   const View rest = link.substr(at + mark.size());
   return Text(rest.substr(0, rest.find_first_of("/?#&.")));

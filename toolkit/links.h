@@ -9,8 +9,8 @@
 // because both lead to the same page.
 Text http_form(View link);
 
-// A typed address as others have it: scheme and host without capitals.
-Text with_small_host(View address);
+// A typed address as others have it: scheme and host without capitals, and no port where it is the usual one.
+Text with_usual_host(View address);
 
 // An address found in a page, as a browser completes it; "" when nothing can be fetched there.
 Text complete_address(View page_address, View address);
@@ -19,7 +19,7 @@ Text complete_address(View page_address, View address);
 Text media_address(View page_address, View address);
 View last_part(View address);  // behind the last slash, without the query
 // What stands behind `mark` in the link, up to "/", "?", "#", "&" or ".". A link without `mark` is searched
-// for `other_mark`.
+// for `other_mark`. "id=" doesn't stand for the value of "sku_id=".
 Text id_in_link(View link, View mark, View other_mark = {});
 Text value_in(View address, View name);  // out of its query; "": there is none
 // The address with all characters that GBK lacks written as a browser sends them, and those in `coded`, too.

@@ -10,7 +10,7 @@ constexpr View item_path = "/index.php?s=/WebProduct/product_detail/product_id/"
 
 extern const Site download_chuchujie_item{
     .key = "chuchujie",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, "detail.html?id=", "product_id/"); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "product_id/", "id="); },
     .page = {.request =
                  [](Item& item) {
                    const bool web_page = contains(item.link, item_path);

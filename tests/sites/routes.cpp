@@ -14,6 +14,7 @@ TEST(Routes, FirstRowThatTakesTheLink) {
       {"D:\\my data\\goods.csv", "淘宝助理CSV数据包"},
       {"http://example.com/list.CSV", "淘宝、天猫、阿里巴巴"},
       {"https://weidian.com/item.html?itemID=5", "微店"},  // this mark reaches into the query
+      {"https://you.163.com/item/detail?from=list&id=5", "网易严选"},
       {"https://m.shopee.tw/x", "虾皮"},
       {"https://www.vvic.com/item/5", "搜款网"},
       {"http://www.chinabrands.com/item/product-5.html", "Chinabrands商品页"},
@@ -33,6 +34,10 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"a.com/x", "http://a.com/x"},
       {"//a.com/x", "http://a.com/x"},
       {"HTTPS://Weidian.com/item.html?itemID=5", "https://weidian.com/item.html?itemID=5"},
+      {"Ebay.com/itm/925-Silver-Ring/5", "http://www.ebay.com/itm/925-Silver-Ring/5"},
+      {"https://ebay.us/Ab1", "https://ebay.us/Ab1"},
+      {"https://www.ule.com:443/item/5.html", "https://www.ule.com/item/5.html"},
+      {"http://192.168.1.5:8080/item/5", "http://192.168.1.5:8080/item/5"},
       {"https://detail.tmall.com/item.htm?spm=x&id=123&%22,%22", "https://detail.tmall.com/item.htm?id=123"},
       {"http://www.vvic.com/item/5?from=list", "http://www.vvic.com/item/5"},
       {"https://img.alicdn.com/a.jpg_40X40.jpg", "https://img.alicdn.com/a.jpg"},

@@ -22,6 +22,11 @@ TEST(Links, AddressesAreCompletedAsBrowsersDo) {
   EXPECT_EQ(complete_address("http://www.test.com", "b.jpg"), "http://www.test.com/b.jpg");
 }
 
+TEST(Links, AnIdIsTheWholeValue) {
+  EXPECT_EQ(id_in_link("https://a.com/item/detail?sku_id=5&id=7#top", "id="), "7");
+  EXPECT_EQ(id_in_link("https://a.com/product/5.html", "id=", "/product/"), "5");
+}
+
 // Whoever decides where the user's login goes must read an address as the client does.
 TEST(Links, AHostIsWhereTheClientAsks) {
   const std::pair<View, View> cases[] = {
