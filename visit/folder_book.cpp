@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <algorithm>
+#include <charconv>
 
 #include "toolkit/digest.h"
 #include "toolkit/item_links.h"
@@ -103,9 +104,10 @@ bool FolderBook::try_to_take(const Path& place, View link) {
   if (file_exists(place) || (known != owners().end() && !is_free_in_any_case(place))) return false;
   // Noted first, so that a program that dies meanwhile leaves no folder that nobody knows.
   write_down(path, link);
+  if (!writable_) return true;
   std::error_code error;
   make_folders(place.parent_path());
-  if (!writable_ || fs::create_directory(place, error) || !file_exists(place)) return true;
+  if (fs::create_directory(place, error) || !file_exists(place)) return true;
   write_down(path, {});  // Who makes the folder has it, and somebody else was quicker.
   return false;
 }
@@ -144,6 +146,18 @@ std::set<Path> FolderBook::places_of(View link) {
   return own;
 }
 
+// What the link has under the wanted name, also when the folders in front of it are gone.
+std::optional<Path> FolderBook::own_place(const Path& wanted, View link) {
+  for (const Path& path : places_of(link)) {
+    const Bytes name = path.filename();
+    int number = 1;
+    std::from_chars(name.data() + name.rfind('_') + 1, name.data() + name.size(), number);
+    for (const Path& place : {wanted, numbered(wanted, number)})
+      if (compare_form(place) == path) return place;
+  }
+  return {};
+}
+
 Path FolderBook::notes_beside_others(const Path& folder, View link) {
   const std::lock_guard lock(mutex_);
   const Path places = compare_form(folder / beside_others);
@@ -178,14 +192,7 @@ Path FolderBook::on_full_disk(const Path& save_folder) const {
 
 Path FolderBook::claim(const Path& wanted, View link) {
   const std::lock_guard lock(mutex_);
-  // Its own comes first, also when the folder in front of it is gone.
-  const Text owner = item_name(link);
-  for (int number = 1;; ++number) {
-    const Path place = numbered(wanted, number);
-    const auto known = owners().find(compare_form(place));
-    if (known == owners().end()) break;
-    if (known->second == owner) return place;
-  }
+  if (const std::optional<Path> own = own_place(wanted, link)) return *own;
   int& last = last_claimed_[compare_form(wanted)];
   if (last > 0 && is_free_in_any_case(numbered(wanted, last))) last = 0;  // the user has moved them away
   while (!try_to_take(numbered(wanted, ++last), link)) {

@@ -34,6 +34,7 @@ class FolderBook {
   bool try_to_take(const Path& place, View link);
   void write_down(const Bytes& path, View link);
   std::set<Path> places_of(View link);
+  std::optional<Path> own_place(const Path& wanted, View link);
   Path notes_of(const Bytes& path) const;
 
   std::mutex mutex_;

@@ -38,6 +38,8 @@ TEST(FolderBook, GivesAFolderToWhoMakesIt) {
   EXPECT_EQ(hers.claim(folder / "Dress", "http://a.cn/2"), folder / "Dress_2");
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/3"), folder / "Dress_3");
   EXPECT_EQ(his.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
+  std::filesystem::remove(folder / "Dress");
+  EXPECT_EQ(FolderBook(folder / "hers").claim(folder / "Dress", "http://a.cn/2"), folder / "Dress_2");
 }
 
 TEST(FolderBook, KnowsWhatEarlierVersionsNoted) {
