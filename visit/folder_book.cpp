@@ -120,6 +120,18 @@ Path FolderBook::notes_of(const Bytes& path) const {
   return file_.parent_path() / "items" / md5(path);
 }
 
+Path FolderBook::notes_written_with(const Path& file) const {
+  using namespace std::chrono_literals;
+  const Text digest = md5_of_file(file);
+  std::error_code error;
+  const fs::file_time_type time = fs::last_write_time(file, error);
+  for (const auto& notes : fs::directory_iterator(file_.parent_path() / "items", error)) {
+    const auto later = notes.last_write_time(error) - time;  // a quick look, as there may be thousands
+    if (later > -1min && later < 1min && contains(read_file(notes).value_or(""), digest)) return notes;
+  }
+  return {};
+}
+
 std::vector<Path> FolderBook::notes_since(fs::file_time_type time) const {
   std::vector<Path> found;
   std::error_code error;
@@ -164,8 +176,8 @@ Path FolderBook::notes_beside_others(const Path& folder, View link) {
   for (const Path& place : places_of(link))
     if (place.parent_path() == places) return notes_of(place);
   const Path place = places / md5(http_form(link)), notes = notes_of(place);
-  // The version before kept them under the name that it had for the item, or under its link.
-  for (const Text& name : {item_name(link), http_form(link)})
+  // The version before kept them under the name that it had for the item, or under its link as it was.
+  for (const Text& name : {item_name(link), http_form(link), Text(before(http_form(link), "?"))})
     move_file(this->notes(folder / to_path(name)), notes);
   write_down(place, link);
   return notes;

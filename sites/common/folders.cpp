@@ -3,6 +3,7 @@
 
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
+#include "toolkit/encoding.h"
 
 namespace {
 
@@ -38,6 +39,11 @@ Text folder_name(Work& work, const NameValues& values) {
   return build_item_folder_name(store.naming, options.show_title, values);
 }
 
+// Earlier versions left out the letters that GBK lacks, and knew few signs by their names in HTML.
+Text as_earlier_versions_had_it(View name) {
+  return trim(replace(replace(text_from_file(gbk_bytes(decode_entities(name))), "?", ""), "  ", " "));
+}
+
 // An item without an id has the date in its files' names. Later runs keep the first one.
 void keep_date(Work& work) {
   if (!work.names.id.empty()) return;
@@ -55,14 +61,12 @@ Text kind_title(const Settings& settings, Kind kind) {
 
 Text lasting_name(Work& work, const Path& parent, View link, const NameValues& values,
                   const std::function<Text(const NameValues&)>& name_of) {
-  Text wanted = name_of(values);
-  const Text pattern = name_of(of_any_run(values));
-  if (pattern == wanted) return wanted;
+  const Text pattern = as_earlier_versions_had_it(name_of(of_any_run(values)));
   for (const Path& folder : work.run.folders.all_below(parent, link)) {
     const Text name = to_text(folder.lexically_relative(parent));
-    if (is_name_of_any_run(pattern, name)) return name;
+    if (is_name_of_any_run(pattern, as_earlier_versions_had_it(name))) return name;
   }
-  return wanted;
+  return name_of(values);
 }
 
 void open_folder(Work& work) {

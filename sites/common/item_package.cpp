@@ -75,8 +75,9 @@ bool begin_package(Item& item) {
 Path open_package(Work& work, const Path& wanted) {
   for (int number = 1;; ++number) {
     const Path package = numbered(wanted, number), notes = work.run.folders.notes(package / "");
-    // As the version before had it.
-    move_file(work.run.folders.notes(package / file_bytes(http_form(work.link))), notes);
+    // The version before kept them under the item's link, which may have told something else besides.
+    if (file_exists(package) && !file_exists(notes))
+      move_file(work.run.folders.notes_written_with(package), notes);
     work.package.open(notes, package.parent_path());
     if (!file_exists(package) || work.package.at(package)) return package;
   }

@@ -139,6 +139,18 @@ TEST(Texts, KeepEveryLetterOfTheWorldsShops) {
   EXPECT_TRUE(saved_page("防水").starts_with("<meta charset=\"gbk\">"));
 }
 
+// They left out letters, and kept some signs as HTML names them.
+TEST(Texts, AnItemKeepsTheFolderThatEarlierVersionsNamed) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Größe 원피스 &ldquo;M&rdquo;", "//i.test.com/a.jpg"));
+  ItemWorld world;
+  const Path own = world.wishes.options.save_folder / "Gre &ldquo;M&rdquo;";
+  make_folders(own);
+  write_file(world.folder / "folders.txt", Text(link) + "\t" + compare_form(own) + "\n");
+  EXPECT_TRUE(world.run(test_site(), link).finished());
+  for (const std::string& file : world.files()) EXPECT_TRUE(file.starts_with("Gre &ldquo;M")) << file;
+}
+
 TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", "//i.test.com/a.jpg"));

@@ -81,9 +81,9 @@ TEST(LocalizePackage, GivesEachItemItsOwnPictures) {
   }
 
   const std::size_t requests = shop.requests().size();
-  // The version before kept its notes under the link, in GBK.
+  // The version before kept its notes under the link, whatever that told besides.
   std::filesystem::rename(world.book->notes(world.new_file / ""),
-                          world.book->notes(world.new_file / file_bytes("http://" + to_text(world.file))));
+                          world.book->notes(world.new_file / "http://a.cn/1?spm=1"));
   world.localize();
   EXPECT_EQ(shop.requests().size(), requests + 4);  // the missing picture, twice for each item
   EXPECT_EQ(read_file(world.new_file), written);
