@@ -366,7 +366,7 @@ void Batch::list_ended() {
   end(failed_.empty() && with_gaps_ == 0 && albums_.empty() ? "全部下载完毕！" : "");
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
-    world_.desktop.power_off([this] { world_.window.remark("无法关闭电脑！"); });
+    world_.desktop.power_off([this] { world_.window.remark("电脑没有关闭！"); });
   } else if (after.close_program) {
     world_.window.quit();
   }

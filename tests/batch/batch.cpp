@@ -367,7 +367,7 @@ TEST_F(BatchTest, EndActions) {
   desktop.refuses = true;
   run("http://a.cn/1.jpg");
   EXPECT_TRUE(contains(window.statuses.back(), "全部下载完毕！"));
-  EXPECT_EQ(window.remarks, std::vector<Text>{"无法关闭电脑！"});
+  EXPECT_EQ(window.remarks, std::vector<Text>{"电脑没有关闭！"});
 }
 
 TEST_F(BatchTest, NothingStartsWithoutLinksKindsOrPlace) {
