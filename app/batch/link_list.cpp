@@ -113,15 +113,14 @@ View address_at(View text) {
   return is_item(longer) ? longer : link;
 }
 
-// A line of the list without blanks, and without words behind an item's link.
+// A line of the list without blanks, and without words or signs behind an item's link.
 Text tidy_line(View line) {
   const Text whole = trim(line);
   if (is_subfolder_line(whole) || is_package_path(whole)) return whole;
   const View link = address_at(whole), rest = View(whole).substr(link.size());
-  const bool is_word =
-      std::ranges::any_of(rest, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
-  const bool is_sign = rest.find_first_not_of(behind_link) == View::npos;
-  if (!rest.empty() && (is_word || is_sign) && is_item(link)) return Text(link);
+  const bool has_words = std::ranges::any_of(rest, [](unsigned char c) { return c >= 0x80; });
+  const bool goes_on = std::ranges::any_of(rest, [](unsigned char c) { return std::isalnum(c); });
+  if (!rest.empty() && (has_words || !goes_on) && is_item(link)) return Text(link);
   return replace(replace(whole, " ", ""), "　", "");
 }
 

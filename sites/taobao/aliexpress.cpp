@@ -80,7 +80,7 @@ Text aliexpress_film(Item& item) {
 
 // Links look like …/item/ID.html or …/SHOP_ID.html.
 Text aliexpress_id(View link) {
-  View id = link.substr(0, link.find('?'));
+  View id = link.substr(0, link.find_first_of("?#"));
   while (id.ends_with('/')) id.remove_suffix(1);
   id = id.substr(id.rfind('/') + 1);
   id = id.substr(0, id.find('.'));
