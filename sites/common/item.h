@@ -34,7 +34,7 @@ struct SavedPicture {
   Path file{};                       // Empty: the picture did not come, or was dropped for its size.
   int width = 0, height = 0;         // The size of the file; 0: nobody has measured it.
   bool repeated = false;             // `file` is an equal picture that was kept before.
-  Text page{};                       // The same as in RemotePicture.
+  Text page{};                       // It means the same as in RemotePicture.
   bool in_gallery = false;           // The picture comes from the colour's own page.
 };
 
