@@ -134,9 +134,12 @@ Path Work::place(const Path& folder, View name) const {
 }
 
 Path Item::write(const Path& folder, View name, View text) {
+  return copy(folder, name, file_bytes(text));
+}
+
+Path Item::copy(const Path& folder, View name, const Bytes& file) {
   const Path wanted = work().place(folder, name);
-  const Bytes bytes = file_bytes(text);
   return work()
-      .files.save(wanted, {.url = to_text(wanted.filename()), .came = md5(bytes)}, {.bytes = bytes})
+      .files.save(wanted, {.url = to_text(wanted.filename()), .came = md5(file)}, {.bytes = file})
       .file;
 }

@@ -135,5 +135,5 @@ void copy_to_article(Item& item, const SavedPicture& picture) {
   const Text article = to_text(item.folder().filename()) + "_" + title_to_file_name(picture.name);
   const Path folder = item.folder(Kind::sku) / to_path(safe_name(article, item.id));
   if (const std::optional<Bytes> bytes = read_file(picture.file))
-    item.write(folder, to_text(picture.file.filename()), *bytes);
+    item.copy(folder, to_text(picture.file.filename()), *bytes);
 }

@@ -29,7 +29,9 @@ TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   EXPECT_TRUE(contains(text_of(world, "下图记录.xls"), "\t70\tT/9\t"));  // as the data package has it
   const char* const copies[] = {"KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg",
                                 "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_3.jpg"};
-  EXPECT_NE(text_of(world, copies[0]), "missing");
+  const Path save = world.wishes.options.save_folder;
+  EXPECT_EQ(read_file(save / to_path(copies[0])),
+            read_file(save / to_path("KV厂家直销T恤/属性图/黑色_1.jpg")));
   world.wishes.store.naming.first_number = 3;
   world.run(download_taobao_family_item, "https://detail.1688.com/offer/610.html");
   EXPECT_EQ(text_of(world, copies[0]), "missing");
@@ -243,7 +245,8 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool there = begins_with(request.address, "https://market.m.taobao.com/") &&
                          !request.profile.ready("<div id=\"root\"></div>") && request.profile.ready(page);
-      return {there ? BrowserPage::End::ready : BrowserPage::End::unreachable, page, request.address, 200, true};
+      return {there ? BrowserPage::End::ready : BrowserPage::End::unreachable, page, request.address, 200,
+              true};
     }
     Text page;
   };
@@ -361,7 +364,8 @@ TEST(TaobaoItem, ComesOnceTheUserSignedIn) {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool asked =
           request.profile.wants_user("<title>登录</title>") && request.profile.ready(item_page);
-      return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200, true};
+      return {asked ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200,
+              true};
     }
   };
   const Text
@@ -386,7 +390,8 @@ TEST(TaobaoItem, ComesFromTheBrowserInPopUpMode) {
   struct Window : ItemWorld {
     BrowserPage get(const PageRequest& request, std::stop_token) override {
       const bool there = request.profile.ready(item_page) && !request.profile.ready("<title>登录</title>");
-      return {there ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200, true};
+      return {there ? BrowserPage::End::ready : BrowserPage::End::closed, item_page, request.address, 200,
+              true};
     }
   };
   TestShop shop("none");
