@@ -89,7 +89,7 @@ class Saving {
       names.push_back(name + "_" + padded(static_cast<long>(names.size()) + 1, picture_.digits) + ".jpg");
       if (!write(names.back(), next_lines(height))) return false;
     }
-    return write(name + ".html", page(canvas, names));
+    return write(name + ".html", file_bytes(page(canvas, names)));
   }
 
   Bytes next_lines(int height) {

@@ -56,7 +56,8 @@ TEST_F(LongPictureTest, SlicesShowWhatStandsThere) {
                 {second.pixel(40, 310), qRgb(255, 255, 255)},
                 {first.pixel(78, 100), qRgb(255, 255, 255)}};
   for (const auto& pixel : pixels) EXPECT_TRUE(alike(pixel.found, pixel.expected)) << std::hex << pixel.found;
-  const Text page = read_file(save / "long.html").value();
+  const Text page = read_text(save / "long.html");
+  EXPECT_NE(page.find("<title>Lenticore长图拼接切图</title>"), Text::npos);
   EXPECT_NE(page.find("width=\"80\" height=\"1200\""), Text::npos);
   EXPECT_NE(page.find("<img src=\"long_02.jpg\" width=\"80\""), Text::npos);
 }
