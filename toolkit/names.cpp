@@ -108,6 +108,13 @@ bool is_unseen(UChar32 c) {
          (u_isUWhiteSpace(c) && c != U' ' && c != U'　');
 }
 
+// Emoji are joined to a family, and letters of some languages get their shape, by marks that nobody sees.
+// Behind a character that GBK has they change nothing.
+bool changes_another(UChar32 c) {
+  const int kind = u_getIntPropertyValue(c, UCHAR_GRAPHEME_CLUSTER_BREAK);
+  return kind == U_GCB_EXTEND || kind == U_GCB_ZWJ;
+}
+
 // Names that mean a device on Windows, with any extension.
 bool is_device(View name) {
   const Text stem = trim(before(name, "."));
@@ -161,13 +168,15 @@ Text title_to_file_name(View title) {
 
 Text strip_file_name_characters(View text) {
   Text result;
+  View latest;  // of the characters that stay
   const auto size = static_cast<std::int32_t>(text.size());
   for (std::int32_t begin = 0, end = 0; begin < size; begin = end) {
     UChar32 c = 0;
     U8_NEXT(text.data(), end, size, c);
     const View character =
         text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
-    if (!is_unseen(c) && View("/\\*?:<>|\"").find(character) == npos) result += character;
+    if (is_unseen(c) && !(changes_another(c) && !fits_gbk(latest))) continue;
+    if (View("/\\*?:<>|\"").find(character) == npos) result += latest = character;
   }
   return result;
 }

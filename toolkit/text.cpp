@@ -1,8 +1,11 @@
 #include "toolkit/text.h"
 
+#include <unicode/brkiter.h>
+
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <memory>
 #include <unordered_set>
 
 namespace {
@@ -25,6 +28,19 @@ View trimmed(View text) {
   while (text.ends_with(' ') || text.ends_with(wide_blank))
     text.remove_suffix(text.ends_with(' ') ? 1 : wide_blank.size());
   return text;
+}
+
+// Where the letter begins that this place is in: it may have accents, and an emoji may be a whole family,
+// each a character of its own. A letter without an end is cut all the same.
+std::size_t letter_begin(View text, std::size_t at) {
+  UErrorCode fault = U_ZERO_ERROR;
+  const icu::LocalUTextPointer all(utext_openUTF8(nullptr, text.data(), std::ssize(text), &fault));
+  const std::unique_ptr<icu::BreakIterator> letters(icu::BreakIterator::createCharacterInstance({}, fault));
+  if (letters) letters->setText(all.getAlias(), fault);
+  const auto place = static_cast<std::int32_t>(at);
+  if (U_FAILURE(fault) || letters->isBoundary(place)) return at;
+  const std::int32_t begin = letters->preceding(place);
+  return begin > 0 ? static_cast<std::size_t>(begin) : at;
 }
 
 }  // namespace
@@ -101,7 +117,7 @@ Text shorten(View text, std::size_t most) {
   std::size_t end = 0;
   for (std::size_t length = 0; end < text.size(); ++end)
     if ((length += gbk_length(text.substr(end, 1))) > most) break;
-  return Text(text.substr(0, end));
+  return Text(text.substr(0, end < text.size() ? letter_begin(text, end) : end));
 }
 
 Text text_between_markers(View text, View begin, View end) {

@@ -19,7 +19,7 @@ Text replace(View text, View from, View to, Case = Case::exact);
 std::vector<Text> split(View text, View separator);  // a separator at the end begins no piece
 std::vector<Text> lines(View text);                  // CR LF, LF or CR ends a line
 Text trim(View text);                                // also blanks of full width
-Text shorten(View text, std::size_t most);           // to this gbk_length
+Text shorten(View text, std::size_t most);           // to this gbk_length, with whole letters
 
 Text text_between_markers(View text, View begin, View end);  // markers in any case; "": one is missing
 // What stands between the last `end` and the last `begin` in front of it; "": one is missing.

@@ -32,6 +32,7 @@ TEST(Names, TheLastGuardGivesValidNamesOnly) {
       {"..jpg", "7.jpg"},
       {".NET", "NET"},
       {"Đỏ\u200B\u202E\u2003.\uFEFF", "Đỏ"},  // marks and blanks that nobody sees
+      {"裙\u200D红\uFE0F👨‍👩‍👧", "裙红👨‍👩‍👧"},  // a mark that joins emoji
       {"A\xE4\xB9:\x97"
        "B",
        "AB"},

@@ -46,6 +46,10 @@ TEST(Text, ReplaceSplitTrimAndShorten) {
   EXPECT_EQ(shorten("a啊啊", 4), "a啊");
   EXPECT_EQ(shorten("a啊啊", 5), "a啊啊");
   EXPECT_EQ(shorten("Đỏ😀😀", 9), "Đỏ😀");
+  EXPECT_EQ(shorten("裙👨‍👩‍👧👨‍👩‍👧", 30),
+            "裙👨‍👩‍👧");                             // a whole family
+  EXPECT_EQ(shorten("a\u0323\u0302\u0302", 5), "a\u0323\u0302");  // nothing but one letter
+  EXPECT_EQ(shorten("xe\u0323\u0302", 5), "x");
 }
 
 TEST(Text, Cuts) {
