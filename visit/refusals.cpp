@@ -1,10 +1,22 @@
 #include "visit/refusals.h"
 
 #include "platform/browser/pages.h"
+#include "toolkit/encoding.h"
 #include "toolkit/html.h"
 #include "visit/alibaba.h"
 
+namespace {
+
+// Some checks show nothing: they set a cookie and load the page again.
+bool only_sets_cookie(View page) {
+  return is_bare(page) && contains(page, "document.cookie") && !contains(page, "<img", Case::any) &&
+         trim(strip_html_to_text(remove_scripts(page))).empty();
+}
+
+}  // namespace
+
 bool is_check(View page) {
+  if (only_sets_cookie(page)) return true;
   // A check may show these words, and a whole page may hold them in its scripts.
   if (contains_any(
           text_between_markers(page, "<title", "</title"),

@@ -33,6 +33,10 @@ bool is_login(View piece) {
   return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
+bool is_wall(View piece) {
+  return is_login(piece) || is_alibaba_wall(piece) || is_check(piece);
+}
+
 // It may come as a JSON string, and begin with plain words.
 bool is_html(View text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
@@ -68,7 +72,7 @@ bool browser_may_help(const Answer& answer) {
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
-    if (mark == any_html) return is_html(answer) && !is_login(answer) && !is_alibaba_wall(answer);
+    if (mark == any_html) return is_html(answer) && !is_wall(answer);
     if (mark == any_style_sheet) return is_style_sheet(answer);
     return !mark.empty() && contains(answer, mark);
   });
@@ -82,7 +86,7 @@ Gate gate_of_page(const Gate& gate) {
 
 bool asks_for_login(const Answer& answer) {
   const Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-  return is_alibaba_wall(page) || is_login(page) || (answer.ok() && is_login_address(answer.url));
+  return is_wall(page) || (answer.ok() && is_login_address(answer.url));
 }
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {

@@ -43,7 +43,7 @@ using Marks = std::vector<Text>;
 inline const Text any_html = "\1html";
 inline const Text any_style_sheet = "\1css";
 bool holds(View answer, const Marks&);
-bool asks_for_login(const Answer&);  // Whether an answer without its mark wants a login or a password.
+bool asks_for_login(const Answer&);  // Whether an answer without its mark wants a login or a check.
 // In place of marks, for readers that look closer: whether an answer is what was asked for.
 using AnswerTest = std::function<bool(View answer)>;
 
