@@ -10,12 +10,17 @@ namespace {
 
 constexpr View is_gone = "商品已下架，链接已保留！";
 
-View why_missing(const Work& work, const Answer& answer, bool is_link) {
+bool tells_gone(const Answer& answer) {
+  return answer.status == 410 || says_gone(page_bytes_to_text(answer.body, answer.type));
+}
+
+View why_missing(const Work& work, const Answer& answer, bool is_interface = false) {
   if (answer.limited())
     return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
-  if (answer.status == 410 || says_gone(page_bytes_to_text(answer.body, answer.type))) return is_gone;
-  if (answer.gone() && is_link) return "商品页不存在，可能已下架或链接有误，链接已保留！";
-  if (work.kept_out() || answer.refused()) return "这个商店要求登录或验证，链接已保留！";
+  if (tells_gone(answer)) return is_gone;
+  if (answer.gone() && !is_interface) return "商品页不存在，可能已下架或链接有误，链接已保留！";
+  if (work.kept_out() || answer.refused() || asks_for_login(answer))
+    return "这个商店要求登录或验证，链接已保留！";
   return work.not_found;
 }
 
@@ -31,9 +36,13 @@ void fetch_page(Work& work) {
   const PageFetch& fetch = work.site.page;
   Request request = fetch.request ? fetch.request(work) : Request{.url = work.link, .is_page = true};
   request.url.is_own = true;  // No page has named it yet.
+  const bool is_interface = !request.is_page;
   request.is_page |= fetch.browser != nullptr;
   request.by_scripts = fetch.by_scripts;
-  const AnswerTest is_item = [&](View page) { return shows_item(work, page); };
+  const AnswerTest is_item = [&](View page) {
+    const bool is_other_page = is_interface && trim(page).starts_with('<');
+    return !is_other_page && shows_item(work, page);
+  };
   Gate gate;
   if (fetch.browser) gate.show = [&](View) { return fetch.browser(work); };
   if (request.url.empty()) {  // The shop may have found the page in the link itself.
@@ -42,7 +51,7 @@ void fetch_page(Work& work) {
   }
   if (fetch.browser_first) work.run.sites->note_browser(work.link);
   Reading page = work.Visit::read(request, is_item, gate);
-  if (page.text.empty() && fetch.login) {
+  if (page.text.empty() && fetch.login && !tells_gone(page.answer)) {
     work.browser(fetch.login(work));  // Who closes the window may have signed in all the same.
     page = work.Visit::read(request, is_item, gate);
   }
@@ -50,7 +59,7 @@ void fetch_page(Work& work) {
   work.page = std::move(page.text);
   work.outcome.page_found = !work.page.empty();
   if (!page.answer.url.empty()) work.page_address = page.answer.url;
-  if (work.page.empty()) work.not_found = why_missing(work, page.answer, request.url == work.link);
+  if (work.page.empty()) work.not_found = why_missing(work, page.answer, is_interface);
   if (!page.as_sent) work.lacks_for_now("网站没有再次发来原网页，内容可能不全，链接已保留！");
 }
 
@@ -132,10 +141,11 @@ bool is_empty_article(const Work& work) {
 }
 
 void give_up_without_pictures(Work& work) {
-  if (says_gone(work.page))
-    work.not_found = is_gone;
-  else if (work.outcome.page_found)
+  // Some pages are empty shells, and another answer holds the item.
+  if (work.missed_answers.empty() && work.outcome.page_found)
     work.not_found = "没有找到商品图片，链接已保留！";
+  for (const Reading* missed : work.missed_answers) work.not_found = why_missing(work, missed->answer);
+  if (says_gone(work.page)) work.not_found = is_gone;
   work.give_up();
 }
 

@@ -131,7 +131,10 @@ std::vector<Review> review_page(Item& item, int number) {
 extern const Site download_pinduoduo_item{
     .key = "pinduoduo",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "goods_id="); },
-    .page = {.request = [](Item& item) { return asked_by_phone(item.link); },
+    .page = {.request =
+                 [](Item& item) {
+                   return Request{.url = item.link, .headers = {Text(phone_agent)}, .is_page = true};
+                 },
              .marks = {"\"goods\":{"},  // The gallery of older items comes from the interface.
              .by_scripts = true,
              .browser =

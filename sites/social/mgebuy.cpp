@@ -10,7 +10,8 @@ extern const Site download_mgebuy_item{
                  [](Item& item) {
                    return Request{.url = "//" + item.host("interface") + "/api/product/baseInfo?mpsIds=" +
                                          item.id + "&platformId=2&provinceId=0"};
-                 }},
+                 },
+             .marks = {"\"name\":"}},  // A refusal may name an address, too.
     .read_page =
         [](Item& item) {
           item.title = replace(json_value(item.page, "name"), "/", "／");

@@ -55,26 +55,35 @@ struct CheckingShop : Http {
     if (request.media || into) return answer;
     const Text title =
         text_between_markers(page_bytes_to_text(answer.body, answer.type), "<title>", "</title>");
-    const Text logo = "<img src=\"//" + host_of(request.url) + "/logo.png\" alt=\"" + shop + "\">";
-    answer.body = "<!DOCTYPE html><html><head><meta charset=\"utf-8\"><title>" + title +
-                  "</title><script src=\"//" + host_of(request.url) + "/check.js\"></script></head><body>" +
-                  logo + "<p>" + shop + "：请点击下面的按钮</p></body></html>";
+    const Text place = "//" + host_of(request.url) + "/check/";
+    const Text data = "{\"title\":\"" + shop + "\",\"url\":\"https:" + place + "puzzle.jpg\",\"images\":[\"" +
+                      place + "puzzle.jpg\"]}";
+    answer.body = as_data
+                      ? "{\"code\":403,\"success\":false,\"data\":" + data + "}"
+                      : "<!DOCTYPE html><html><head><meta charset=\"utf-8\"><title>" + title +
+                            "</title></head><body><div id=\"app\"><img src=\"" + place + "logo.png\" alt=\"" +
+                            shop + "\"><ul><li><img src=\"" + place + "puzzle.jpg\"></li></ul>" + shop +
+                            "：请点击下面的按钮</div><script>var check = " + data + "</script></body></html>";
     return answer;
   }
   CookieJar& cookies() override { return http->cookies(); }
   Text shop{};
+  bool as_data = false;
   const std::unique_ptr<Http> http = make_http();
 };
 
 TEST_P(Answers, ThatCheckTheVisitorAreNoItem) {
   const auto http = std::make_shared<CheckingShop>();
-  ItemWorld world;
-  world.http = http;
   const Job job = job_for(link, false);
   http->shop = job.route.platform;
-  EXPECT_FALSE(world.run(job.worker, job.link).page_found);
-  EXPECT_FALSE(contains(world.status_lines.back(), "没有找到商品图片"))
-      << "The check passed for the item's page.";
+  for (const bool as_data : {false, true}) {
+    http->as_data = as_data;
+    ItemWorld world;
+    world.http = http;
+    EXPECT_FALSE(world.run(job.worker, job.link).page_found);
+    EXPECT_FALSE(contains(world.status_lines.back(), "没有找到商品图片"))
+        << "The check passed for the item's page.";
+  }
 }
 
 // Behind a value's string or list, which begins here.

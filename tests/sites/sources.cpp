@@ -224,8 +224,9 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
 TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
   const View weidian = "https://weidian.com/item.html?itemID=7",
              taobao = "https://item.taobao.com/item.htm?id=7",
-             xiaohongshu = "https://www.xiaohongshu.com/goods-detail/7", gone = "已下架",
-             unread = "商品页打开失败";
+             xiaohongshu = "https://www.xiaohongshu.com/goods-detail/7",
+             kaola = "http://goods.kaola.com/product/7.html", vvic = "https://www.vvic.com/item/7",
+             gone = "已下架", unread = "商品页打开失败";
   const struct {
     const Worker worker;
     View link, asked;
@@ -257,9 +258,13 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
        "mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc",
        {.body = R"({"code":-1,"success":false,"msg":"访问过于频繁"})"},
        "访问太频繁"},
+      {download_kaola_item, kaola, kaola, {.status = 404}, gone},
+      {download_vvic_item, vvic, "www.vvic.com/apif/item/7/detail", {.status = 404}, gone},
+      {download_vvic_item, vvic, "www.vvic.com/apif/item/7/detail", {.status = 403}, "要求登录或验证"},
   };
   for (const auto& [worker, link, asked, reply, told] : cases) {
     TestShop shop("none");
+    shop.page(link, "<div id=\"app\"></div>");
     shop.answer(asked, reply);
     ItemWorld world;
     EXPECT_FALSE(world.run(worker, link).finished());
