@@ -23,7 +23,8 @@ constexpr View behind_link = ".,;:!?()[]{}|~";  // At its end these belong to th
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
 
 bool is_item(View link) {
-  return is_item_link(link) || is_shared_link(link);
+  const Text address = item_address(link);
+  return is_item_link(address) || is_shared_link(address);
 }
 
 View without_scheme(View link) {
@@ -104,8 +105,9 @@ View address_at(View text) {
   }
   const View front = text.substr(0, static_cast<std::size_t>(end));
   const View link = front.substr(0, front.find_last_not_of(behind_link) + 1);
-  if (front == text || (is_item(link) && !link.ends_with('='))) return link;
-  const View whole = text.substr(0, text.find_first_of(" \"'<>`"));
+  const bool word_follows = front != text && static_cast<unsigned char>(text[front.size()]) >= 0x80;
+  if (!word_follows || (is_item(link) && !link.ends_with('='))) return link;
+  const View whole = text.substr(0, text.find_first_of(" \t\r\n\"'<>`"));
   const auto last = std::find_if(whole.rbegin(), whole.rend(), [](char c) {
     return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
   });

@@ -38,8 +38,8 @@ TEST(LinkList, Tidying) {
       {"an address inside the query of another one",
        "http://a.cn/go?to=http://b.cn/1?id=2,http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D",
        "http://a.cn/go?to=http://b.cn/1?id=2|http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D|"},
-      {"links without http", "item.jd.com/1.html,item.jd.com/2.html\nitem.jd.com/3.html item.jd.com/4.html",
-       "item.jd.com/1.html|item.jd.com/2.html|item.jd.com/3.html|item.jd.com/4.html|"},
+      {"links without http", "item.jd.com/1.html,ebay.com/itm/2\nitem.jd.com/3.html item.jd.com/4.html",
+       "item.jd.com/1.html|ebay.com/itm/2|item.jd.com/3.html|item.jd.com/4.html|"},
       {"words and signs behind an item's link",
        "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html 99元\nhttps://item.jd.com/3.html👍\n"
        "https://item.jd.com/4.html。https://a.cn/?id=5(https://a.cn/?id=6)",
