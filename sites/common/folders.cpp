@@ -4,6 +4,7 @@
 #include "sites/common/work.h"
 #include "toolkit/digest.h"
 #include "toolkit/encoding.h"
+#include "toolkit/item_links.h"
 
 namespace {
 
@@ -81,11 +82,13 @@ void open_folder(Work& work) {
                                                                                 : batch.position_number)};
   work.serial = store.naming.first_number;
 
+  // Links that people share may tell the item only by the page to which they lead.
+  const Text& link =
+      is_item_link(work.link) || !is_item_link(work.page_address) ? work.link : work.page_address;
   work.item_folder = batch.items_folder(options.save_folder);
-  work.folder_name =
-      lasting_name(work, work.item_folder, work.link, work.names, [&](const NameValues& names) {
-        return safe_name(folder_name(work, names), name_without_title(names));
-      });
+  work.folder_name = lasting_name(work, work.item_folder, link, work.names, [&](const NameValues& names) {
+    return safe_name(folder_name(work, names), name_without_title(names));
+  });
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
@@ -97,7 +100,7 @@ void open_folder(Work& work) {
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
-    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), work.link);
+    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), link);
     if (work.item_folder.empty()) {
       work.outcome.disk_full = true;
       return work.give_up();
@@ -108,7 +111,7 @@ void open_folder(Work& work) {
     work.not_found = "文件夹无法创建，请更换保存位置！";
     return work.give_up();
   }
-  work.files.open(work.beside_others ? work.run.folders.notes_beside_others(work.item_folder, work.link)
+  work.files.open(work.beside_others ? work.run.folders.notes_beside_others(work.item_folder, link)
                                      : work.run.folders.notes(work.item_folder),
                   work.item_folder);
   keep_date(work);

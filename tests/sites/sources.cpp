@@ -221,6 +221,20 @@ TEST(Sources, ShopeeTellsMembersInTheBrowser) {
   }
 }
 
+// Each time that somebody shares it, Pinduoduo gives an item another link.
+TEST(Sources, AnItemIsKnownByThePageToWhichItsLinksLead) {
+  TestShop shop("pinduoduo_new");
+  ItemWorld world;
+  const Path page = shops() / "pinduoduo_new/mobile.yangkeduo.com/goods.html?ps=Xy7";
+  shop.page("mobile.yangkeduo.com/goods1.html?goods_id=32", read_file(page).value());
+  for (const char* link :
+       {"https://mobile.yangkeduo.com/goods.html?ps=Ab1", "https://mobile.yangkeduo.com/goods.html?ps=Ab2"}) {
+    shop.redirect(link, "/goods1.html?goods_id=32&page_from=35");
+    EXPECT_TRUE(world.run(download_pinduoduo_item, link).finished());
+  }
+  for (const std::string& file : world.files()) EXPECT_FALSE(file.starts_with("Cup_2/")) << file;
+}
+
 TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
   const View weidian = "https://weidian.com/item.html?itemID=7",
              taobao = "https://item.taobao.com/item.htm?id=7",
