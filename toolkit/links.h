@@ -36,8 +36,8 @@ Text relative_address(const Path&, const Path& from_folder);
 // A path as a part of a text. If the text can't hold it, it is written as a file address.
 Text path_in_text(const Path&);
 Path path_from_text(View text);
-// The same for data packages, and for links, by which earlier versions knew a folder: a path that GBK can't
-// hold is a file address, too.
+// The same for data packages, and for settings and lists, which earlier versions read, too: a path that GBK
+// can't hold is a file address as well.
 Text path_in_gbk(const Path&);
 
 // A line of a list that names a folder for the links below it: "-------->女装<--------"

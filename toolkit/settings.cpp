@@ -107,12 +107,6 @@ void each_option(O& o, Visit&& visit) {
   visit("数据包价格", o.price_operand), visit("下载速度", o.pause);
 }
 
-// A folder whose name no text can hold is kept as a file address.
-Text stored_path(const Path& path) {
-  const Text text = to_text(path);
-  return text == path.native() && !text.starts_with(file_scheme) ? text : file_address(path);
-}
-
 Path path_from(View stored) {
   if (stored.starts_with(file_scheme)) return percent_decode(stored.substr(file_scheme.size()));
   return with_home(stored);
@@ -170,7 +164,7 @@ Options load_options(const SettingsFile& file) {
 
 void store_options(const Options& options, SettingsFile& file) {
   each_option(options, [&](View key, const auto& value) { write_value(file, key, value); });
-  file.write(section, "保存位置", stored_path(options.save_folder));
+  file.write(section, "保存位置", path_in_gbk(options.save_folder));
 }
 
 std::map<Text, Text> load_services(const SettingsFile& file) {

@@ -66,7 +66,7 @@ Text stored(const Text& field) {
   return field;
 }
 Text stored(const Path& field) {
-  return path_in_text(field);
+  return path_in_gbk(field);
 }
 template <class Choice>
 requires std::is_enum_v<Choice> Text stored(Choice field) {

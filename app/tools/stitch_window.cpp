@@ -26,7 +26,7 @@ Text value_of(const QWidget* control) {
   if (const auto* choice = qobject_cast<const QRadioButton*>(control)) return choice->isChecked() ? "a" : "b";
   if (const auto* list = qobject_cast<const QComboBox*>(control)) return from_qstring(list->currentText());
   if (const auto* folder = qobject_cast<const QLineEdit*>(control))
-    return path_in_text(path_from_qstring(folder->text()));
+    return path_in_gbk(path_from_qstring(folder->text()));
   return std::to_string(control->property("value").toInt());
 }
 

@@ -62,6 +62,8 @@ TEST(Settings, ComeBackAsTheyWereStored) {
   EXPECT_FALSE(again.batch.old_aliexpress_mode);
   EXPECT_EQ(load_options(file).price_operand, 1.5);
   EXPECT_EQ(load_options(file).save_folder, options.save_folder);
+  // Earlier versions read it, too.
+  EXPECT_EQ(file.read("Kolvane", "保存位置"), "file:///home/bj%C3%B6rn/图片 100%25");
 }
 
 }  // namespace
