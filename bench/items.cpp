@@ -9,7 +9,6 @@
 namespace {
 
 const Site shop{.key = "bench",
-                .page = {.marker = "item"},
                 .main_pictures = [](Item& item) { return pictures(piece(item.page, "<main>", "</main>")); },
                 .description = [](Item& item) { return piece(item.page, "<text>", "</text>"); }};
 

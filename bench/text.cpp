@@ -11,13 +11,13 @@
 namespace {
 
 constexpr View row =
-    "<li class=\"item\" data-id=\"12345\"><a href=\"//shop.example/乗.html\">新款女鞋 Shoe</a></li>\r\n";
+    "<li class=\"item\" data-id=\"12345\"><a href=\"//shop.example/1.html\">新款女鞋 Shoe</a></li>\r\n";
 
 const Text& page() {
   static const Text text = [] {
     Text made;
     while (made.size() < 5'000'000) made += row;
-    return made + "<title>达令\\</title>";
+    return made + "<title>达令</title>";
   }();
   return text;
 }
@@ -42,9 +42,6 @@ void memmem_far(benchmark::State& state) {
 }
 void find_far(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(find(page(), "<title>"));
-}
-void find_far_inside_characters(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(find(page(), "\\"));
 }
 void find_last_far(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(find_last(page(), "<ul"));
@@ -85,7 +82,6 @@ void remove_duplicate_links(benchmark::State& state) {
 
 BENCHMARK(memmem_far)->Unit(benchmark::kMicrosecond);
 BENCHMARK(find_far)->Unit(benchmark::kMicrosecond);
-BENCHMARK(find_far_inside_characters)->Unit(benchmark::kMicrosecond);
 BENCHMARK(find_last_far)->Unit(benchmark::kMicrosecond);
 BENCHMARK(cut_any_case_far)->Unit(benchmark::kMicrosecond);
 BENCHMARK(memmem_every_row)->Unit(benchmark::kMicrosecond);
