@@ -2,6 +2,7 @@
 
 #include <QTextDocumentFragment>
 #include <algorithm>
+#include <map>
 
 #include "platform/gui/text.h"
 #include "toolkit/escapes.h"
@@ -114,13 +115,17 @@ Text decode_numeric_entities(View text) {
 
 Text decode_entities(View text) {
   const Text plain = decode_numeric_entities(text);
+  std::map<View, Text> signs;  // JSON inside a page may name the same one thousands of times.
   Text result;
   std::size_t done = 0;
   for (std::size_t at; (at = plain.find('&', done)) != npos;) {
     result += plain.substr(done, at - done);
     done = std::min(plain.find_first_not_of(letters_and_digits, at + 1), plain.size());
     const bool is_name = plain.substr(done, 1) == ";";
-    result += is_name ? named_sign(plain.substr(at, ++done - at)) : plain.substr(at, done - at);
+    const View entity = View(plain).substr(at, (done += is_name) - at);
+    const auto [sign, is_new] = signs.try_emplace(entity, entity);
+    if (is_name && is_new) sign->second = named_sign(entity);
+    result += sign->second;
   }
   return result += plain.substr(done);
 }
