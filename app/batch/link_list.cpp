@@ -105,9 +105,9 @@ View address_at(View text) {
   }
   const View front = text.substr(0, static_cast<std::size_t>(end));
   const View link = front.substr(0, front.find_last_not_of(behind_link) + 1);
-  const bool word_follows = front != text && static_cast<unsigned char>(text[front.size()]) >= 0x80;
-  if (!word_follows || (is_item(link) && !link.ends_with('='))) return link;
-  const View whole = text.substr(0, text.find_first_of(" \t\r\n\"'<>`"));
+  const View whole = text.substr(0, text.find_first_of(" \t\r\n\"'<>`")), rest = whole.substr(link.size());
+  const bool has_more_values = contains(rest, "&") && contains(rest, "=");
+  if (front.size() >= whole.size() || (is_item(link) && !has_more_values)) return link;
   const auto last = std::find_if(whole.rbegin(), whole.rend(), [](char c) {
     return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
   });
@@ -214,13 +214,14 @@ Text lines_in(View text) {
   bool found = false;
   const auto take = [&](const Text& line) {
     const std::vector<Text> links = links_in(line);
-    const bool whole = (is_whole_link(line) && !is_item(address_at(line))) || is_subfolder_line(line) ||
+    const View link = address_at(line);
+    const bool whole = (is_whole_link(line) && (link == line || !is_item(link))) || is_subfolder_line(line) ||
                        is_package_path(line);
     found |= whole || !links.empty();
     if (whole || is_link_without_scheme(line))
       result.append(line).append(line_end);
     else
-      for (const Text& link : links) result.append(link).append(line_end);
+      for (const Text& each : links) result.append(each).append(line_end);
   };
   for (const Text& cell : lines(replace(text, "\t", "\n")))
     std::ranges::for_each(links_apart(trim(cell)), take);

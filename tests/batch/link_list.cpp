@@ -107,10 +107,10 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "【蝦皮】https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1 好看\nhttps://item.jd.com/1.html红色\n"
        "https://v.douyin.com/Ab1/复制此链接\n[裙](https://item.jd.com/2.html),[裤](https://item.jd.com/"
        "3.html)\n"
-       "https://www.xiaohongshu.com/explore/6612aa?source=小红书&xsec_token=AB",
+       "https://www.xiaohongshu.com/explore/6612aa?q=2024新款&xsec_token=AB",
        "https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1|https://item.jd.com/1.html|https://v.douyin.com/Ab1/|"
        "https://item.jd.com/2.html|https://item.jd.com/3.html|"
-       "https://www.xiaohongshu.com/explore/6612aa?source=小红书&xsec_token=AB|"},
+       "https://www.xiaohongshu.com/explore/6612aa?q=2024新款&xsec_token=AB|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1 https://", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
