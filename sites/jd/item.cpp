@@ -6,16 +6,13 @@
 #include "sites/jd/jd.h"
 #include "toolkit/clock.h"
 #include "toolkit/links.h"
+#include "visit/refusals.h"
 
 namespace {
 
 constexpr char page_mark[] = "pageConfig", check_hint[] = "请完成京东验证，商品显示后本窗口会自动关闭";
 
-// In place of any page, JD may ask the visitor to show that he is a person.
-bool is_check(View page) {
-  return contains(page, "京东验证</title>");
-}
-
+// JD may show it in place of any page.
 const Gate check{.stands = is_check, .show = [](View) {
                    return PageRequest{{}, {.ready = std::not_fn(is_check), .hint = check_hint}};
                  }};
