@@ -60,7 +60,7 @@ void fetch_page(Work& work) {
   work.outcome.page_found = !work.page.empty();
   if (!page.answer.url.empty()) work.page_address = page.answer.url;
   if (work.page.empty()) work.not_found = why_missing(work, page.answer, is_interface);
-  if (!page.as_sent) work.lacks_for_now("网站没有再次发来原网页，内容可能不全，链接已保留！");
+  work.look_whether_whole(page);
 }
 
 void read_page(Work& work) {
@@ -242,6 +242,10 @@ MarkWords Work::mark_words() const {
 void Work::advance(int positions) {
   position = std::min(position + positions, 99);
   progress(position);
+}
+
+void Work::look_whether_whole(const Reading& page) {
+  if (!page.as_sent) lacks_for_now("网站没有再次发来原网页，内容可能不全，链接已保留！");
 }
 
 bool Work::leaves_as_it_was(Kind kind, std::size_t listed, bool whole) {

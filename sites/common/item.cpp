@@ -50,6 +50,7 @@ const Text& Item::ask(const Request& request, const Marks& marks, Lacking lackin
   Reading& reading = known->second;
   if (is_new) {
     reading = read_as_named(request, marks, gate);
+    work.look_whether_whole(reading);
     if (leads_home(complete_address(page_address, request.url), reading.answer.url)) {
       reading.text.clear();
       // Some sites send refused visitors there, too, and say so.

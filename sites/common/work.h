@@ -50,6 +50,7 @@ struct Work : Item {
 
   MarkWords mark_words() const;
   void advance(int positions);
+  void look_whether_whole(const Reading&);  // A page that scripts have changed may lack something.
   // Asks the shop for something of a kind, which is told as missing where an answer lacks.
   template <class Hook, class... More>
   auto ask_shop(Kind kind, Hook hook, const More&... more) {

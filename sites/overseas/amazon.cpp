@@ -115,7 +115,7 @@ std::vector<RemotePicture> sku_pictures(Item& item) {
 
 std::vector<RemotePicture> colour_gallery(Item& item, const RemotePicture& colour) {
   const Address page = address_of(item, colour.page);
-  auto found = gallery(item.ask(page, {canonical}));
+  auto found = gallery(item.ask({.url = page, .is_page = true}, {canonical}));
   std::vector<Text> addresses;
   for (const RemotePicture& picture : found) addresses.push_back(picture.url);
   add_links(item, "Kolvane_亚马逊属性图外链.csv",

@@ -170,14 +170,13 @@ class Walls : public testing::TestWithParam<std::string> {
   void TearDown() override { shop().set_guard({}); }
   void guard(Reply refusal, std::function<bool(const SeenRequest&)> lets) {
     shop().set_guard([=, this](const SeenRequest& request) {
-      const bool is_guarded =
-          page.ends_with("//" + request.host + before(request.path, "?")) && !lets(request);
-      return is_guarded ? std::optional(refusal) : std::nullopt;
+      const bool is_page = request.host == host && !request.path.starts_with("/?");  // an interface
+      return is_page && !lets(request) ? std::optional(refusal) : std::nullopt;
     });
   }
 
   const Path list = shops() / GetParam() / "expected.txt";
-  const Text page = before(before(lines(read_file(list).value())[0], "?"), "#");
+  const Text host = host_of(lines(read_file(list).value())[0]);
 };
 
 TEST_P(Walls, LetBrowsersIn) {
