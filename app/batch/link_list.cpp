@@ -41,7 +41,7 @@ std::size_t end_of_link(View text) {
     const View name = front.substr(0, front.find_last_not_of("\"'([{") + 1);  // as in ?a={"url":"http://…
     const bool is_value = name.ends_with('=') || name.ends_with('?') ||
                           (name.ends_with(':') && name != front) ||
-                          (at > 2 && front[at - 3] == '%');  // one of these as "%XX"
+                          (at > 2 && front[at - 3] == '%' && front[at - 2] < '8');  // a sign as "%XX"
     if (without_scheme(next) != next && !(is_value && contains(front, "?"))) return at;
   }
   return text.size();
@@ -115,15 +115,18 @@ View address_at(View text) {
   return is_item(longer) ? longer : link;
 }
 
-// A line of the list without blanks, and without words or signs behind an item's link.
+// A line of the list without blanks, and without words or signs behind an item's link. An emoji stands in the
+// list as addresses have it.
 Text tidy_line(View line) {
   const Text whole = trim(line);
   if (is_subfolder_line(whole) || is_package_path(whole)) return whole;
-  const View link = address_at(whole), rest = View(whole).substr(link.size());
-  const bool has_words = std::ranges::any_of(rest, [](unsigned char c) { return c >= 0x80; });
+  const std::size_t emoji = std::min(whole.find("%F0%9F"), whole.find("%E2%9"));
+  const View link = address_at(View(whole).substr(0, emoji)), rest = View(whole).substr(link.size());
+  const bool has_words =
+      emoji != View::npos || std::ranges::any_of(rest, [](unsigned char c) { return c >= 0x80; });
   const bool goes_on = std::ranges::any_of(rest, [](unsigned char c) { return std::isalnum(c); });
-  if (!rest.empty() && (has_words || !goes_on) && is_item(link)) return Text(link);
-  return replace(replace(whole, " ", ""), "　", "");
+  const bool ends = !rest.empty() && !contains(rest, "&") && (has_words || !goes_on);
+  return ends && is_item(link) ? Text(link) : replace(replace(whole, " ", ""), "　", "");
 }
 
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to

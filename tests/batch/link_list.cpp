@@ -41,7 +41,8 @@ TEST(LinkList, Tidying) {
       {"links without http", "item.jd.com/1.html,ebay.com/itm/2\nitem.jd.com/3.html item.jd.com/4.html",
        "item.jd.com/1.html|ebay.com/itm/2|item.jd.com/3.html|item.jd.com/4.html|"},
       {"words and signs behind an item's link",
-       "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html 99元\nhttps://item.jd.com/3.html👍\n"
+       "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html "
+       "99元\nhttps://item.jd.com/3.html%F0%9F%91%8D\n"
        "https://item.jd.com/4.html。https://a.cn/?id=5(https://a.cn/?id=6)",
        "https://item.jd.com/1.html|https://item.jd.com/2.html|https://item.jd.com/3.html|"
        "https://item.jd.com/4.html|https://a.cn/?id=5(|https://a.cn/?id=6)|"},
