@@ -64,6 +64,7 @@ TEST(ItemLinks, OnlyANumberThatOneItemHasNamesIt) {
       {"https://www.lazada.sg/products/phone-case-i100236-s1002361.html?spm=a2o", "www.lazada.sg:100236"},
       {"https://shopee.tw/手機架-i.111.222?sp_atk=1", "shopee.tw:111/222"},
       {"https://shopee.com.br/opaanlp/111/222", "shopee.com.br:111/222"},
+      {"https://shopee.co.th/universal-link/product/111/222?utm_source=an", "shopee.co.th:111/222"},
       {"https://fr.aliexpress.com/item/Robe-d-ete/1005.html", "aliexpress:1005"},
       {"https://www.aliexpress.com/item/2018-New-Dress/1006.html", "aliexpress:1006"},
       {"https://www.aliexpress.us/i/1007.html", "aliexpress:1007"},
