@@ -26,6 +26,15 @@ void paste_links(benchmark::State& state) {
 }
 BENCHMARK(paste_links)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
+// The source of a page, where all stands on one line.
+void paste_page(benchmark::State& state) {
+  Text page;
+  for (const Text& link : lines(long_list(static_cast<int>(state.range(0)))))
+    page += "<a href=\"" + link + "\">裙子</a>";
+  for (auto _ : state) benchmark::DoNotOptimize(lines_in(page));
+}
+BENCHMARK(paste_page)->Arg(20'000)->Unit(benchmark::kMillisecond);
+
 void item_addresses(benchmark::State& state) {
   const std::vector<Text> links = lines(long_list(static_cast<int>(state.range(0))));
   for (auto _ : state)

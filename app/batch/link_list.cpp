@@ -17,7 +17,8 @@
 namespace {
 
 constexpr View line_end = "\r\n";
-constexpr View behind_link = ".,;:!?()[]{}|~";  // At its end these belong to the text around it.
+constexpr View between_words = " \t\r\n\"'<>`";  // No address holds them.
+constexpr View behind_link = ".,;:!?()[]{}|~";   // At its end these belong to the text around it.
 
 // Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
@@ -86,15 +87,15 @@ Text with_line_ends(View list) {
 // Whether an address in a copied text may hold this character. Chinese words stand right behind an address,
 // while letters of other languages are a part of it.
 bool belongs_to_address(char32_t c) {
-  if (c < 0x80) return c > ' ' && c < 0x7F && View("\"'<>`").find(static_cast<char>(c)) == View::npos;
+  if (c < 0x80) return c > ' ' && c < 0x7F;
   const QChar::Script script = QChar::script(c);
   return (QChar::isLetterOrNumber(c) || QChar::isMark(c)) && script != QChar::Script_Han &&
          script != QChar::Script_Hiragana && script != QChar::Script_Katakana;
 }
 
-// The address at the begin of a copied text. Chinese words may also stand inside it, as an item's title or
-// what was searched for.
-View address_at(View text) {
+// The address at the begin of a word. Chinese letters may also stand inside it, as an item's title or what
+// was searched for.
+View address_in(View text) {
   text = text.substr(0, end_of_link(text));
   const auto size = static_cast<std::int32_t>(text.size());
   std::int32_t end = 0;
@@ -104,15 +105,18 @@ View address_at(View text) {
     if (!belongs_to_address(static_cast<char32_t>(c))) break;
   }
   const View front = text.substr(0, static_cast<std::size_t>(end));
-  const View link = front.substr(0, front.find_last_not_of(behind_link) + 1);
-  const View whole = text.substr(0, text.find_first_of(" \t\r\n\"'<>`")), rest = whole.substr(link.size());
+  const View link = front.substr(0, front.find_last_not_of(behind_link) + 1), rest = text.substr(link.size());
   const bool has_more_values = contains(rest, "&") && contains(rest, "=");
-  if (front.size() >= whole.size() || (is_item(link) && !has_more_values)) return link;
-  const auto last = std::find_if(whole.rbegin(), whole.rend(), [](char c) {
+  if (front == text || (is_item(link) && !has_more_values)) return link;
+  const auto last = std::find_if(text.rbegin(), text.rend(), [](char c) {
     return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
   });
-  const View longer(whole.begin(), last.base());
+  const View longer(text.begin(), last.base());
   return is_item(longer) ? longer : link;
+}
+
+View address_at(View text) {
+  return address_in(text.substr(0, text.find_first_of(between_words)));
 }
 
 // A line of the list without blanks, and without words or signs behind an item's link. An emoji stands in the
@@ -133,7 +137,7 @@ Text tidy_line(View line) {
 // a sentence, not to an address.
 bool is_whole_link(View line) {
   const bool link = without_scheme(line).size() < line.size();
-  if (!link || behind_link.find(line.back()) != View::npos || line.find_first_of(" \"'<>`") != View::npos)
+  if (!link || behind_link.find(line.back()) != View::npos || line.find_first_of(between_words) != View::npos)
     return false;
   return std::ranges::none_of(to_qstring(line).toUcs4(), [](char32_t c) {
     return c >= 0x80 && (QChar::isPunct(c) || QChar::isSymbol(c) || QChar::isSpace(c));  // as 「 or an emoji
@@ -191,14 +195,16 @@ Text without_links(View list, const std::function<bool(const Text& link)>& leave
 }
 
 std::vector<Text> links_in(View copied) {
-  const Text text = replace(copied, "https\\:", "https:");  // The app of 1688 sometimes writes "https\:".
+  Text text = replace(copied, "https\\:", "https:");  // The app of 1688 sometimes writes "https\:".
+  for (char& c : text)
+    if (between_words.find(c) != View::npos) c = '\n';
   std::vector<Text> result;
-  for (std::size_t at = 0; (at = find(text, "http", at, Case::any)) != View::npos;) {
-    const View link = address_at(View(text).substr(at));
-    const View place = without_scheme(link);
-    if (place.size() < link.size() && !place.empty()) result.emplace_back(link);
-    at += std::max<std::size_t>(link.size(), 4);
-  }
+  for (const View word : lines(text))
+    for (std::size_t at = 0; (at = find(word, "http", at, Case::any)) != View::npos;) {
+      const View link = address_in(word.substr(at)), place = without_scheme(link);
+      if (place.size() < link.size() && !place.empty()) result.emplace_back(link);
+      at += std::max<std::size_t>(link.size(), 4);
+    }
   return result;
 }
 
