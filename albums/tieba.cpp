@@ -31,7 +31,8 @@ Text ask(AlbumRun& run, const Text& page, const Text& question, Values values, c
   const Address site = "https://" + site_of(run);
   Text& visit = run.value("visit");
   if (visit.empty())
-    visit = json_value(run.ask(site + "/c/s/pc/sync?" + signed_form(run, {}), {"\"tbs\""}), "tbs");
+    visit = json_value(run.ask(site + "/c/s/pc/sync?" + signed_form(run, {}), {"\"tbs\""}, Lacking::is_fine),
+                       "tbs");
   values["tbs"] = visit;
   return run.ask({.url = site + question,
                   .post = true,

@@ -149,7 +149,7 @@ Text AlbumRun::ask_browser(const Text& address, const Marks& marks) {
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   const Answer& answer = reading.answer;
   const bool came = !reading.text.empty(), none = answer.gone() && !demanded_;
-  const bool matters = !came && lacking != Lacking::is_fine && !stop_asked();
+  const bool counts = lacking != Lacking::is_fine, matters = !came && counts && !stop_asked();
   if (came) page_address = answer.url;
   if (matters && !none && flaw_.empty()) flaw_ = incomplete;
   // Sites answer with status 200 also when a login or a password is missing, or the page is gone.
@@ -162,7 +162,7 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
   if (is_locked) flaw_ = "需要登录或密码";
   if (matters && answer.limited()) flaw_ = "网站提示访问太频繁，请过一会儿再试";
   if (!reading.as_sent && flaw_.empty()) flaw_ = incomplete;
-  if (came || matters) all_gone_ = is_gone && all_gone_.value_or(true);
+  if (matters || (came && counts)) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);
 }

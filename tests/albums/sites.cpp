@@ -407,6 +407,15 @@ TEST(Tieba, AWholeThreadBeginsWithItsNewestFloorAndPagesWithTheOldest) {
   EXPECT_EQ(shop.requests_for(thread + "&r=2&sign=e4e93d5905a2b4a311d495189355c484"), 1);
 }
 
+TEST(Tieba, ADeletedThreadIsGone) {
+  TestShop shop("tieba");
+  shop.page("tieba.baidu.com/c/f/pb/page_pc", R"({"error_code":4,"error_msg":"贴子不存在或者已被删除"})");
+  AlbumWorld world;
+  world.order.options = {{"address", "tieba.baidu.com/p/7\r\ntieba.baidu.com/p/8"}};
+  world.run(download_tieba_pictures, AlbumWork::download);
+  EXPECT_EQ(world.status_lines.back(), "2个相册已不存在（7、8）。");
+}
+
 TEST(Tieba, TheLogoInPlaceOfAPictureIsNone) {
   const Text thread = "tieba.baidu.com/c/f/pb/page_pc",
              picture = "tiebapic.baidu.com/forum/pic/item/river.jpg";
