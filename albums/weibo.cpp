@@ -23,8 +23,8 @@ bool log_in(AlbumRun& run) {
 std::vector<Album> walls(AlbumRun& run) {
   const Text site = run.host("site", "weibo.com");
   std::vector<Album> walls;
-  for (const Text& line : lines(replace(run.text("address"), " ", "")))
-    if (const Text user = id_in_link(line, site + "/u/", site + "/p/100505"); !user.empty())
+  for (const Album& typed : run.typed_albums({site + "/u/", site + "/p/100505"}))
+    if (const Text user = id_in_link(typed.url, site + "/u/", site + "/p/100505"); !user.empty())
       walls.push_back({.title = user, .url = site_of(run) + "u/" + user + "?tabtype=album"});
   if (walls.empty()) {
     run.refuse("请输入正确的新浪微博相册地址！\r\n\r\n如：" + site_of(run) + "u/1234567890?tabtype=album");

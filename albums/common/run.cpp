@@ -81,6 +81,7 @@ std::vector<Album> AlbumRun::typed_albums(std::initializer_list<View> marks) {
     const bool names_album = contains_any(address, marks);
     if (names_album && !contains(address, "//")) address.insert(0, "http://");
     if (names_album) albums.push_back({.url = address});
+    if (!names_album && contains(address, "//")) unfinished_["不属于这个网站"].push_back(address);
     typed += address + "\r\n";
   }
   change("address", typed);
