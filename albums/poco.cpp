@@ -28,7 +28,7 @@ Text large_picture(Text address) {
 }
 
 void fetch_work(AlbumRun& run, Album& work) {
-  const Text page = run.ask_page(work.url, {"<img data-src=\"//", any_html});
+  const Text page = run.ask_page(work.url, {"<img data-src=\"//", "POCO摄影网"});
   const std::vector<Text> pictures = entries(page, "<img data-src=\"//");
   if (pictures.empty()) return;
   if (const Text title = text_between_markers(page, "<h1>标题：", "</"); !title.empty()) work.title = title;

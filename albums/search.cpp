@@ -88,7 +88,8 @@ bool is_all_double_byte(View text) {
 }
 
 // Each picture's own page has its title. A picture without the keyword in its title is left out.
-std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Text>& addresses, const Text& keyword) {
+std::vector<Shot> pictures_of_pages(AlbumRun& run, const std::vector<Address>& addresses,
+                                    const Text& keyword) {
   std::vector<Shot> shots;
   for (const Text& detail : run.ask_each(addresses, {"g:image\" content=\""})) {
     const Text address = before(text_between_markers(detail, "g:image\" content=\"", "\""), "!");
@@ -106,7 +107,7 @@ std::vector<Shot> found_by_58pic(AlbumRun& run, const Text& keyword, int page) {
       ask(run, "千图网",
           {.url = site + "/tupian/" + word + "-0-0-" + std::to_string(page) + ".html", .is_page = true},
           {"card-img\" data-id=\"", "a_data-original=\"", keyword});
-  std::vector<Text> pages;
+  std::vector<Address> pages;
   for (const Text& id : entries(list, "card-img\" data-id=\""))
     pages.push_back(site + "/newpic/" + id + ".html");
   if (!pages.empty()) return pictures_of_pages(run, pages, keyword);

@@ -53,7 +53,7 @@ bool find_member(Crawl& crawl) {
   const Text& page = shop_page_on_1688(crawl);
   if (!is_newer_shop_on_1688(page)) return false;
   const bool is_category = contains(part, "offerlist_");
-  if (is_category) crawl.problem = only_whole_shops;
+  crawl.problem = is_category ? only_whole_shops : View();
   if (!order.empty()) crawl.order = order;
   crawl.value("member") = member_on_1688(page);
   return !is_category;
@@ -100,6 +100,7 @@ constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {},
           .page = list_page,
           .check = login_on_1688,
           .pages = page_count,
+          .nothing_more = {"", script_of_newer_shop},
           .links = offers,
           .pause = pause,
           .otherwise = otherwise};
@@ -168,6 +169,6 @@ const CrawlRoute collect_1688_list_links{
     .parts = 2,
     .check = login_on_1688,
     .pages = page_count,
-    .nothing_more = {"\"html\":\""},
+    .nothing_more = {"\"html\":\"", script_of_newer_shop},
     .links = offers,
     .otherwise = &newer_list};

@@ -3,6 +3,7 @@
 #include "collect/jd.h"
 #include "collect/routes.h"
 #include "collect/taobao.h"
+#include "visit/helpful_user.h"
 
 namespace {
 
@@ -129,7 +130,8 @@ void read_1688_categories(Crawl& crawl, Categories& found) {
 
 Categories read_categories(const CrawlRun& run, const Text& shop) {
   std::unordered_set<Text> nothing_taken;
-  Crawl crawl({run.host, run.http, run.pages, run.stop}, {.address = shop}, nothing_taken);
+  HelpfulUser user(run.pages);
+  Crawl crawl({run.host, run.http, user, run.stop}, {.address = shop}, nothing_taken);
   Categories found;
   const auto read = contains_any(shop, {".tmall.", ".taobao.", ".jiyoujia."}) ? read_taobao_family_categories
                     : contains(shop, ".jd.")                                  ? read_jd_categories

@@ -69,13 +69,14 @@ bool is_link(const Text& line) {
 CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, const LinkRules& rules) {
   run.host.status("当前共：" + std::to_string(std::ranges::count_if(list, is_link)) + " 个网址");
   HelpfulUser user(run.pages);
+  const auto sites = std::make_shared<KnownSites>();
   CheckedLinks checked;
   for (std::size_t done = 0; done < list.size(); ++done) {
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
     const SharedLink item =
         is_shared_link(line) ? follow_shared_link(run.http, run.stop, line) : SharedLink{line};
-    Visit visit({run.host, run.http, user, run.stop}, "", item.address);
+    Visit visit({run.host, run.http, user, run.stop, sites}, "", item.address);
     const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
     const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;
     (verdict == Verdict::invalid ? checked.invalid : checked.valid).push_back(line);

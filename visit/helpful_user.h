@@ -1,34 +1,44 @@
 #pragma once
-// Shows the user a login or check only until he closes its window. Others, with another caption, are still
-// shown, and pages that need nobody come all the same.
+// Shows the user a login or check only until he closes its window. Others are still shown, and pages that
+// need nobody come all the same.
+#include <mutex>
 #include <set>
-#include <utility>
 
 #include "platform/browser/pages.h"
+#include "platform/site_of.h"
 
 class HelpfulUser : public Pages {
  public:
   explicit HelpfulUser(Pages& pages) : pages_(pages) {}
+  // Any thread may call. The browser shows one page after the other, and what the user does with one of them
+  // holds for those that wait.
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
-    const Text& hint = request.profile.hint;
-    if (closed_.contains(hint)) return get_unseen(request, std::move(stop));
+    const std::lock_guard lock(mutex_);
+    const PageProfile& profile = request.profile;
+    const bool is_page = is_for_people(profile), may_ask = profile.visible || !profile.hint.empty();
+    const Text kind = is_page ? site_of(host_of(request.address)) : profile.hint;
+    if (closed_.contains(kind) || (is_page && !may_ask)) return get_unseen(request, kind, std::move(stop));
     BrowserPage page = pages_.get(request, std::move(stop));
-    const bool may_ask = request.profile.visible || !hint.empty();
-    if (may_ask && page.end == BrowserPage::End::closed) closed_.insert(hint);
+    if (may_ask && page.end == BrowserPage::End::closed) closed_.insert(kind);
     return page;
   }
   void forget() override { pages_.forget(); }
 
  private:
+  static bool is_for_people(const PageProfile& profile) { return profile.tells_why != nullptr; }
+
   // A page for people may come without the user, until one doesn't.
-  BrowserPage get_unseen(PageRequest request, std::stop_token stop) {
-    const Text hint = std::exchange(request.profile.hint, {});
-    if (!request.profile.decode || refused_.contains(hint)) return {.end = BrowserPage::End::closed};
+  BrowserPage get_unseen(PageRequest request, const Text& kind, std::stop_token stop) {
+    if (!is_for_people(request.profile) || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
+    request.profile.hint.clear();
     BrowserPage page = pages_.get(request, std::move(stop));
-    if (page.end == BrowserPage::End::unreachable) refused_.insert(hint);
+    const bool tells_why = !page.source.empty() || page.status == 404 || page.status == 410;
+    if (page.end != BrowserPage::End::stopped && !tells_why) refused_.insert(kind);
     return page;
   }
 
   Pages& pages_;
-  std::set<Text> closed_{}, refused_{};  // by their captions
+  std::mutex mutex_;
+  // The captions of logins and checks in front of answers, and the sites of pages for people.
+  std::set<Text> closed_{}, refused_{};
 };

@@ -67,6 +67,6 @@ bool asks_for_rest(const Answer& answer, View page) {
 bool says_gone(View page) {
   // Pinduoduo says it to the page's scripts alone.
   const bool has_no_goods = contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false");
-  return has_no_goods ||
-         contains_any(remove_scripts(page), {"下架", "不存在", "已失效", "no longer available"});
+  return has_no_goods || contains_any(remove_scripts(page),
+                                      {"下架", "不存在", "商品已失效", "宝贝已失效", "no longer available"});
 }

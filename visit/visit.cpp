@@ -25,7 +25,7 @@ Text unguessable_id() {
   return id;
 }
 
-constexpr int most_tries = 3, tries_for_page = 2, too_many_questions = 429;
+constexpr int most_tries = 3, tries_for_page = 2, forbidden = 403, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
 // Where no mark tells. Whole pages offer a login, too.
@@ -146,14 +146,17 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
 Reading Visit::read_page(const Request& request, const Text& address, const AnswerTest& is_wanted,
                          const Gate& gate) {
   const AnswerTest is_there = [&](View page) { return !is_check(page) && is_wanted(page); };
-  Reading reading{.answer = {.status = 200, .url = address}};
+  Reading reading{.answer = {.status = forbidden, .url = address}};
   if (!run_.sites->wants_browser(address)) reading = ask_client(request, is_there, gate);
-  const bool may_have_moved = gate.show && reading.answer.gone() && address != link;  // an interface, say
-  const bool is_of_the_site = request.url.is_own || site_of(host_of(address)) == site_of(host_of(link));
-  if (!reading.text.empty() || stop_asked() || !is_of_the_site ||
-      (!may_have_moved && !browser_may_help(reading.answer)))
-    return reading;
-  reading = open_page(request, is_there, gate, std::move(reading.answer));
+  const Text site = site_of(host_of(address));
+  const bool is_of_the_site =
+      request.url.is_own || site == site_of(host_of(link)) || site == site_of(host_of(page_address));
+  if (!reading.text.empty() || stop_asked() || !is_of_the_site) return reading;
+  const Answer& came = reading.answer;
+  PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
+  const bool lies_elsewhere = !page.address.empty() && page.address != address;  // an interface may be gone
+  if (!browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
+  reading = open_page(request, std::move(page), is_there, gate, std::move(reading.answer));
   if (!reading.text.empty()) run_.sites->note_browser(address);
   return reading;
 }
@@ -171,7 +174,10 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
       reading.text = std::move(page);
       break;
     }
-    if (asks_for_rest(answer, page)) answer.status = too_many_questions;
+    if (asks_for_rest(answer, page))
+      answer.status = too_many_questions;
+    else if (request.is_page && answer.limited())
+      answer.status = forbidden;  // Some checks come with the status of a limit.
     if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))
       break;
     const bool stands = answer.ok() && (is_login || (gate.stands && gate.stands(page)));
@@ -191,8 +197,8 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
 }
 
 // The browser opens the page that the client didn't get, unseen or in a window with the site's name.
-Reading Visit::open_page(const Request& request, const AnswerTest& is_wanted, const Gate& gate, Answer came) {
-  PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
+Reading Visit::open_page(const Request& request, PageRequest page, const AnswerTest& is_wanted,
+                         const Gate& gate, Answer came) {
   page.address = complete_address(page_address, page.address.empty() ? Text(request.url) : page.address);
   PageProfile& profile = page.profile;
   if (!profile.ready) {
@@ -217,7 +223,8 @@ Reading Visit::open_page(const Request& request, const AnswerTest& is_wanted, co
   // Who closes the window may have passed all the same.
   if (shown.end == BrowserPage::End::closed) return ask_client(request, is_wanted, gate);
   if (!is_there && !answer.limited() && !answer.gone()) return {.answer = std::move(came)};
-  return {is_there ? std::move(shown.source) : Text{}, std::move(answer), shown.as_sent || !profile.decode};
+  const bool as_sent = shown.as_sent || !profile.decode || !is_there;
+  return {is_there ? std::move(shown.source) : Text{}, std::move(answer), as_sent};
 }
 
 // The relay puts the page where only who knows the id can find it.

@@ -145,7 +145,7 @@ class Visit {
   Request named_by_page(Request) const;
   Reading read_page(const Request&, const Text& address, const AnswerTest&, const Gate&);
   Reading ask_client(const Request&, const AnswerTest&, const Gate&);
-  Reading open_page(const Request&, const AnswerTest&, const Gate&, Answer came);
+  Reading open_page(const Request&, PageRequest, const AnswerTest&, const Gate&, Answer came);
 
   const VisitRun run_;
   const std::shared_ptr<void> cookies_;  // While a visit holds them, nobody clears the cookies.

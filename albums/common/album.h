@@ -108,8 +108,8 @@ class AlbumRun : public Visit {
   Text ask_page(const Address& address, const Marks& marks, Lacking lacking = Lacking::holds) {
     return ask(Request{.url = address, .is_page = true}, marks, lacking);
   }
-  std::vector<Text> ask_each(const std::vector<Text>& urls, const Marks&);  // Up to four pages at a time.
-  Text ask_browser(const Text& address, const Marks&);                      // For pages that scripts build.
+  std::vector<Text> ask_each(const std::vector<Address>& urls, const Marks&);  // Up to four pages at a time.
+  Text ask_browser(const Text& address, const Marks&);  // For pages that scripts build.
   // Whether to ask for the page with this number, from 1. An album ends when its pages have listed as many
   // pictures as it counts, or when a page brings nothing new. Three failures in a row end it, too.
   bool has_page(int number);

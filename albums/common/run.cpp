@@ -2,6 +2,7 @@
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
 #include "visit/ahead.h"
+#include "visit/helpful_user.h"
 #include "visit/network.h"
 
 static const Text nothing;
@@ -28,7 +29,8 @@ Outcome run_album_work(const AlbumSite& site, AlbumWork work, const AlbumJob& jo
   std::vector<Text> links;
   for (const Album& album : job.order.albums) links.push_back(album.url);
   network.begin(links);
-  const AlbumJob waiting{job.order, job.host, network, network, job.folders, job.stop};
+  HelpfulUser user(network);
+  const AlbumJob waiting{job.order, job.host, network, user, job.folders, job.stop};
   AlbumRun run(site, waiting);
   const Outcome outcome = run_work(run, site, work);
   const bool lacks_something = outcome.failed > 0 || outcome.try_again || run.rows() == 0;
@@ -119,7 +121,7 @@ Text AlbumRun::ask(const Request& request, const AnswerTest& is_wanted, Lacking 
   return text_of(read(request, is_wanted, request.is_page ? gate_of_page(site_.gate) : site_.gate), lacking);
 }
 
-std::vector<Text> AlbumRun::ask_each(const std::vector<Text>& urls, const Marks& marks) {
+std::vector<Text> AlbumRun::ask_each(const std::vector<Address>& urls, const Marks& marks) {
   std::vector<Reading> readings;
   const auto ask = [&](std::size_t i) { return read({.url = urls[i], .is_page = true}, marks); };
   work_ahead(urls.size(), files_at_once, ask, [&](std::size_t, Reading&& reading) {

@@ -123,7 +123,7 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   connect(&page, &QWebEnginePage::loadFinished, this, [=, &profile] { look_after(profile.settle); });
   connect(&page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
     const bool told = loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
-    if (!finished_) status_ = told ? loading.errorCode() : 0;
+    if (viewed_.empty()) status_ = told ? loading.errorCode() : 0;
   });
   connect(&page, &QWebEnginePage::renderProcessTerminated, this, [this] {
     if (!reload()) end(End::unreachable);
@@ -156,7 +156,10 @@ std::unique_ptr<PageWindow> PageVisit::take_list() {
 
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
-  if (Clock::now() > limit_) return end(closed_ || user_acts_ ? End::closed : End::timed_out);
+  if (Clock::now() > limit_) {
+    if (!finished_.empty()) return end(End::ready, std::move(finished_));
+    return end(closed_ || user_acts_ ? End::closed : End::timed_out);
+  }
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
     window_->page().runJavaScript(with_text(what_scripts_hold, name), QWebEngineScript::MainWorld,
@@ -169,7 +172,7 @@ void PageVisit::tick() {
 void PageVisit::look() {
   look_at_ = Clock::now() + 5s;  // asks again, because a page that is left gives no answer
   ++look_;
-  if (finished_)
+  if (!viewed_.empty())
     run(viewed_source, [this](const QVariant& lines) { judge_viewed(from_qstring(lines.toString())); });
   else
     run(what_shows, [this](const QVariant& seen) { judge(seen.toList()); });
@@ -187,7 +190,10 @@ void PageVisit::judge(const QVariantList& seen) {
   look_at_ = Clock::now() + 250ms;
   const PageProfile& profile = order_->request.profile;
   const QString protocol = seen.value(0).toString();
-  const bool failed = protocol == QStringLiteral("chrome-error:");
+  // A file to download leaves the window as empty as it was.
+  const bool is_file =
+      protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen();
+  const bool failed = protocol == QStringLiteral("chrome-error:") || is_file;
   const bool is_there =
       protocol.startsWith(QStringLiteral("http")) && seen.value(1) != QStringLiteral("loading");
   Text source = is_there ? from_qstring(seen.value(2).toString()) : Text();
@@ -205,10 +211,15 @@ void PageVisit::judge(const QVariantList& seen) {
   if (!asked) return;
 
   if (profile.tells_why && is_there && !at_login && !is_ready) {
-    if (gives_no_page()) return end(End::unreachable);
-    needs_user |= status_ >= 400;
+    if (gives_no_page(source, needs_user)) return end(End::unreachable);
+    const bool is_refused = status_ >= 400 && !needs_user;
+    if (is_refused && tells_why(source)) return end(End::timed_out, std::move(source));
+    needs_user |= is_refused;
   }
-  if (profile.decode && is_there && !needs_user) return read_as_sent(seen, std::move(source), is_ready);
+  // Whole pages offer a login, too, and their scripts may have removed what is wanted. A check isn't asked
+  // for again: it may then forget which page it guards.
+  const bool may_be_page = is_there && (!needs_user || (!at_login && status_ < 400 && !is_bare(source)));
+  if (profile.decode && may_be_page) return read_as_sent(seen, std::move(source), is_ready, needs_user);
 
   const bool waits_for_turn = !items_before_.empty();
   const bool is_wanted = is_ready && !waits_for_turn && number_ == order_->request.number;
@@ -220,32 +231,42 @@ void PageVisit::judge(const QVariantList& seen) {
     return;
   }
   if (is_ready) return turn(std::move(items));
-  if (needs_user) return profile.hint.empty() ? end(End::unreachable) : let_user_act();
+  if (needs_user) return ask_user();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
   if (profile.tells_why && is_there && !user_acts_) end_without_page(seen, source, source);
 }
 
 // Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
-// order. 503 and 521 may also stand over a check.
-bool PageVisit::gives_no_page() const {
+// order. A limit, 503 and 521 may also stand over a check.
+bool PageVisit::gives_no_page(View source, bool is_check) const {
   const Answer answer{.status = status_};
-  return answer.gone() || answer.limited() || (status_ >= 500 && status_ != 503 && status_ != 521);
+  const bool may_be_check = (status_ == 503 || status_ == 521) && offers_something(source);
+  return answer.gone() || (!is_check && (answer.limited() || (status_ >= 500 && !may_be_check)));
+}
+
+bool PageVisit::tells_why(View text) {
+  bool tells = false;
+  order_->ask([&] { tells = order_->request.profile.tells_why && order_->request.profile.tells_why(text); });
+  return tells;
 }
 
 // The page is loaded, and no login or check. Its readers know the text that the site sent, so this is asked
 // for. The finished page counts only where the site doesn't send the text again, or where scripts build what
 // is wanted.
-void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready) {
+void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user) {
   const PageProfile& profile = order_->request.profile;
   const QVariant sent = seen.value(6);
+  if (is_ready && finished_.empty()) limit_ = std::min(limit_, Clock::now() + limits_.hidden);
+  finished_ = is_ready ? source : Text();
   if (!sent.isValid()) return run(ask_for_sent_page);
   if (sent.isNull()) return;  // It is on its way.
   const QVariantList page = sent.toList();
   Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
                              page.value(0).toString().toStdString());
   if (counts(text)) return end(End::ready, std::move(text), true);
-  if (page.isEmpty() && (is_ready || !user_acts_)) return view_source(is_ready ? std::move(source) : Text());
+  if (needs_user) return ask_user();
+  if (page.isEmpty() && (is_ready || !user_acts_)) return view_source();
   if (is_ready && stands_for(seen, profile.still)) end(End::ready, std::move(source));
   if (!is_ready && !user_acts_) end_without_page(seen, source, text + source);
 }
@@ -255,14 +276,13 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
   if (!stands_for(seen, most_building)) return;
-  bool tells_why = false;
-  order_->ask([&] { tells_why = profile.tells_why && profile.tells_why(told); });
-  if (tells_why) return end(End::timed_out, std::move(told));
-  is_bare(source) && !profile.hint.empty() ? let_user_act() : end(End::timed_out);
+  if (tells_why(told)) return end(End::timed_out, std::move(told));
+  const bool may_be_check = is_bare(source) && offers_something(source);
+  may_be_check && !profile.hint.empty() ? let_user_act() : end(End::timed_out);
 }
 
-void PageVisit::view_source(Text finished) {
-  finished_ = Finished{std::move(finished), address()};
+void PageVisit::view_source() {
+  viewed_ = address();
   look_at_ = limit_;
   window_->conceal();
   window_->page().setUrl(QUrl(QStringLiteral("view-source:") + window_->page().url().toString()));
@@ -270,8 +290,7 @@ void PageVisit::view_source(Text finished) {
 
 void PageVisit::judge_viewed(Text source) {
   if (counts(source)) return end(End::ready, std::move(source), true);
-  if (finished_->source.empty()) return end(End::timed_out);
-  end(End::ready, std::move(finished_->source));
+  finished_.empty() ? end(End::timed_out) : end(End::ready, std::move(finished_));
 }
 
 bool PageVisit::counts(View text) const {
@@ -290,7 +309,7 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
 }
 
 Text PageVisit::address() const {
-  return finished_ ? finished_->address : window_->page().url().toEncoded().toStdString();
+  return viewed_.empty() ? window_->page().url().toEncoded().toStdString() : viewed_;
 }
 
 Text PageVisit::held_by_scripts() const {
@@ -337,6 +356,11 @@ void PageVisit::look_for_turn(const std::vector<Text>& items) {
   scrolled_ = 0;
   extent_.clear();
   run(QStringLiteral("scrollTo(0, 0)"));
+}
+
+void PageVisit::ask_user() {
+  if (closed_) return end(End::closed);
+  order_->request.profile.hint.empty() ? end(End::unreachable) : let_user_act();
 }
 
 void PageVisit::let_user_act() {

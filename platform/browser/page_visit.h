@@ -55,16 +55,18 @@ class PageVisit final : public QObject {
   void judge(const QVariantList& seen);
   Text address() const;
   Text held_by_scripts() const;
-  bool gives_no_page() const;
+  bool gives_no_page(View source, bool is_check) const;
+  bool tells_why(View text);
   void end_without_page(const QVariantList& seen, View source, Text told);
-  void read_as_sent(const QVariantList& seen, Text source, bool is_ready);
-  void view_source(Text finished);
+  void read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user);
+  void view_source();
   void judge_viewed(Text source);
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
+  void ask_user();
   void let_user_act();
   bool reload();  // false: no try is left, or it would disturb the user
   void end(End, Text source = {}, bool as_sent = false);
@@ -79,11 +81,8 @@ class PageVisit final : public QObject {
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
 
   int status_ = 0;
-  // A page whose source is viewed, because it lets nobody ask for it again.
-  struct Finished {
-    Text source{}, address{};
-  };
-  std::optional<Finished> finished_{};
+  Text finished_{};  // The page as its scripts made it, while the text that the site sent is on its way.
+  Text viewed_{};  // The address of the page whose source is viewed, because it lets nobody ask for it again.
 
   QVariantList held_{};  // a document's start time, and what its script's variable held last
 

@@ -1,5 +1,6 @@
 #pragma once
 // One way to get a page as a browser shows it: a worker asks, and always gets an answer.
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <stop_token>
@@ -67,8 +68,8 @@ inline bool is_login_address(View address) {
   address = address.substr(0, address.find_first_of("?#"));
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
   const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
-  return holds("//login.") || (holds("//passport.") && !holds("/visitor/")) || name == "login" || name == "signin" ||
-         holds("/_____tmd_____/") || holds("/risk_handler/");
+  return holds("//login.") || (holds("//passport.") && !holds("/visitor/")) || name == "login" ||
+         name == "signin" || holds("/_____tmd_____/") || holds("/risk_handler/");
 }
 
 // Whether a page holds little, and nothing of a shop around it. Checks and error pages are such pages.
@@ -77,6 +78,12 @@ inline bool is_bare(View page) {
   const auto holds = [&](View part) { return page.find(part) != View::npos; };
   return page.size() < longest && !holds("\"og:") && !holds("__NEXT_DATA__") && !holds("id=\"app\"") &&
          !holds("id=\"root\"");
+}
+
+// Whether a user, or a script in his place, can do something on a page.
+inline bool offers_something(View page) {
+  constexpr View parts[] = {"<script", "<form", "<input", "<button", "<a ", "<iframe", "onclick"};
+  return std::ranges::any_of(parts, [&](View part) { return page.find(part) != View::npos; });
 }
 
 struct PageRequest {

@@ -57,6 +57,7 @@ TEST_P(AlbumSites, AlbumsComeWhole) {
   EXPECT_EQ(outcome.failed, 0);
   EXPECT_FALSE(outcome.try_again);
   EXPECT_TRUE(world.messages.empty());
+  EXPECT_EQ(world.refused_pages, std::vector<Text>{});
 
   const auto requests = shop.requests();
   SavedFiles saved =

@@ -550,6 +550,9 @@ TEST(Pages, ComeAsTheSiteSentThem) {
                             .needs_user = holds("login-form"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text};
+  const Text offers_login = "<div class=login-form></div>" + Text(30000, ' ');
+  shop().answer("sent.com/whole", {.body = gbk_bytes(item + offers_login), .type = "text/html"});
+  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).as_sent);
   for (const Text page : {"free", "fenced"}) {
     const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
     EXPECT_TRUE(shown.as_sent);
@@ -566,15 +569,21 @@ TEST(Pages, ComeAsTheSiteSentThem) {
 TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
   shop().answer("gone.com/404", {.status = 404, .body = "<p>no such page", .type = "text/html"});
   shop().answer("gone.com/429", {.status = 429, .body = "<p>slowly", .type = "text/html"});
+  shop().answer("gone.com/503", {.status = 503, .body = "<h1>Service Unavailable</h1>", .type = "text/html"});
   shop().page("gone.com/sold", "<p>已下架");
+  shop().answer("gone.com/refused",
+                {.status = 403, .body = "<meta charset=utf-8><p>已下架", .type = "text/html"});
+  shop().answer("gone.com/file", {.body = "PK", .type = "application/zip"});
   shop().answer("gone.com/403", {.status = 403, .body = "<p>who are you?", .type = "text/html"});
+  shop().answer("gone.com/check", {.status = 429, .body = "<form class=login-form>", .type = "text/html"});
   Service service;
   const PageProfile profile{.ready = holds("there"),
                             .needs_user = holds("login-form"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
                             .tells_why = holds("已下架")};
-  for (const auto& [page, status] : {std::pair{"404", 404}, {"429", 429}, {"sold", 200}}) {
+  for (const auto& [page, status] :
+       {std::pair{"404", 404}, {"429", 429}, {"503", 503}, {"sold", 200}, {"refused", 403}, {"file", 0}}) {
     auto asked = service.ask("http://gone.com/" + Text(page), profile);
     bool seen = false;
     EXPECT_TRUE(wait_until([&] {
@@ -584,10 +593,12 @@ TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
     EXPECT_EQ(asked.get().status, status);
     EXPECT_FALSE(seen) << page;
   }
-  auto refused = service.ask("http://gone.com/403", profile);
-  EXPECT_TRUE(wait_until(window_on_screen));
-  window_on_screen()->close();
-  EXPECT_EQ(Service::answer(std::move(refused)).end, End::closed);
+  for (const Text page : {"403", "check"}) {
+    auto refused = service.ask("http://gone.com/" + page, profile);
+    ASSERT_TRUE(wait_until(window_on_screen)) << page;
+    window_on_screen()->close();
+    EXPECT_EQ(Service::answer(std::move(refused)).end, End::closed);
+  }
 }
 
 TEST(Pages, AreAskedForUnderTheNameThatTheClientHas) {

@@ -71,6 +71,7 @@ TEST_P(Sites, ListsGiveTheirLinks) {
     }
     EXPECT_TRUE(world.list == links) << "found:\n" << replace(world.list, "\r\n", "\n");
     EXPECT_EQ(world.last_status, "共获得 " + std::to_string(lines(links).size()) + " 个宝贝链接！");
+    EXPECT_EQ(world.refused_pages, std::vector<Text>{});
     if (testing::Test::HasFailure())
       for (const SeenRequest& request : shop.requests()) std::cout << request << "\n";
   }

@@ -18,12 +18,16 @@ class LinkWorld : public CrawlHost, public Pages {
   void counter(const Text& text) override { last_counter = text; }
   void progress(int) override {}
   void pause(std::chrono::milliseconds time, const std::stop_token&) override { paused += time; }
-  BrowserPage get(const PageRequest& request, std::stop_token) override { return user(request); }
+  BrowserPage get(const PageRequest& request, std::stop_token) override {
+    if (request.profile.tells_why) refused_pages.push_back(request.address);
+    return user(request);
+  }
   void forget() override {}
 
   std::shared_ptr<Http> http = make_http();
   std::stop_source stop;
   Text list, last_status, last_counter;
+  std::vector<Text> refused_pages;  // Pages for people that the client didn't get.
   std::chrono::milliseconds paused{};
   std::function<void()> on_found = [] {};
   std::function<BrowserPage(const PageRequest&)> user = [this](const PageRequest& request) {

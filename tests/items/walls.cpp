@@ -1,6 +1,9 @@
 // Logins and checks that stand in front of pages and answers.
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "tests/items/test_site.h"
 #include "toolkit/digest.h"
 #include "visit/alibaba.h"
@@ -68,6 +71,10 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
     EXPECT_EQ(shop.requests_for("www.test.com/item"), 1);
     EXPECT_TRUE(user.shown.empty());
   }
+  TestShop shop("none");
+  shop.answer("www.test.com/item", {.status = 429, .body = "<script src=//ct.captcha-delivery.com/c.js>"});
+  User user;
+  EXPECT_TRUE(user.run(test_site(), item_link).finished()) << "it only looks like a limit";
 }
 
 TEST(Walls, AnItemWhoseScriptsHaveChangedItsPageIsNotTakenForWhole) {
@@ -135,6 +142,32 @@ TEST(Walls, EachKindIsShownUntilItsWindowIsClosed) {
   const auto show = [&](View hint) { helpful.get({item_link, {.hint = Text(hint)}}, {}); };
   for (const View hint : {"评论要登录", "评论要登录", "请完成验证", "评论要登录", ""}) show(hint);
   EXPECT_EQ(user.shown.size(), 3u) << "both logins once, and the page that needs nobody";
+}
+
+// Of pages that wait for the browser together, too.
+TEST(Walls, OnePageOfASiteIsShownUntilItsWindowIsClosed) {
+  struct Leaver : User {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      windows += !request.profile.hint.empty();
+      ++pages;
+      return {.end = BrowserPage::End::closed};
+    }
+    std::atomic<int> windows = 0, pages = 0;
+  };
+  const TestShop shop("none");
+  Leaver user;
+  HelpfulUser helpful(user);
+  {
+    std::vector<std::jthread> askers;
+    for (const View hint : {"请登录", "请登录", "请完成验证", "请完成验证"})
+      askers.emplace_back([&, hint] {
+        const PageProfile page{.hint = Text(hint), .tells_why = [](View) { return false; }};
+        helpful.get({item_link, page}, {});
+      });
+  }
+  EXPECT_EQ(user.windows, 1);
+  EXPECT_EQ(user.pages, 2) << "another page may have come without the user";
 }
 
 TEST(Walls, AFrontPageIsNoDescription) {

@@ -28,6 +28,7 @@ class AlbumWorld : public AlbumHost, public Pages {
   AlbumOrder order;
   std::vector<Row> rows;
   std::vector<Text> status_lines, messages, log_lines;
+  std::vector<Text> refused_pages;  // Pages for people that the client didn't get.
   std::function<void()> on_counter = [] {};
 
   Settings settings() override { return wishes; }
@@ -50,6 +51,7 @@ class AlbumWorld : public AlbumHost, public Pages {
   void pause(std::chrono::milliseconds, const std::stop_token&) override {}
   // A browser that runs no scripts.
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+    if (request.profile.tells_why) refused_pages.push_back(request.address);
     const Answer answer = http->send({.url = request.address}, stop);
     if (!answer.ok()) return {.end = BrowserPage::End::unreachable};
     const Text page = page_bytes_to_text(answer.body, answer.type);
