@@ -40,11 +40,6 @@ Text folder_name(Work& work, const NameValues& values) {
   return build_item_folder_name(store.naming, options.show_title, values);
 }
 
-// Earlier versions left out the letters that GBK lacks, and knew few signs by their names in HTML.
-Text as_earlier_versions_had_it(View name) {
-  return trim(replace(replace(text_from_file(gbk_bytes(decode_entities(name))), "?", ""), "  ", " "));
-}
-
 // An item without an id has the date in its files' names. Later runs keep the first one.
 void keep_date(Work& work) {
   if (!work.names.id.empty()) return;
@@ -62,10 +57,11 @@ Text kind_title(const Settings& settings, Kind kind) {
 
 Text lasting_name(Work& work, const Path& parent, View link, const NameValues& values,
                   const std::function<Text(const NameValues&)>& name_of) {
-  const Text pattern = as_earlier_versions_had_it(name_of(of_any_run(values)));
+  const Text pattern = name_of(of_any_run(values));
   for (const Path& folder : work.run.folders.all_below(parent, link)) {
     const Text name = to_text(folder.lexically_relative(parent));
-    if (is_name_of_any_run(pattern, as_earlier_versions_had_it(name))) return name;
+    // Earlier versions kept some signs as HTML names them.
+    if (is_name_of_any_run(pattern, decode_entities(name))) return name;
   }
   return name_of(values);
 }

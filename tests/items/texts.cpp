@@ -139,16 +139,23 @@ TEST(Texts, KeepEveryLetterOfTheWorldsShops) {
   EXPECT_TRUE(saved_page("防水").starts_with("<meta charset=\"gbk\">"));
 }
 
-// They left out letters, and kept some signs as HTML names them.
-TEST(Texts, AnItemKeepsTheFolderThatEarlierVersionsNamed) {
+// They kept some signs as HTML names them. A name that had lost letters is given up.
+TEST(Texts, AnItemKeepsTheFolderThatEarlierVersionsNamedUnlessLettersLack) {
   TestShop shop("none");
-  shop.page("www.test.com/item", test_page("Größe 원피스 &ldquo;M&rdquo;", "//i.test.com/a.jpg"));
-  ItemWorld world;
-  const Path own = world.wishes.options.save_folder / "Gre &ldquo;M&rdquo;";
-  make_folders(own);
-  write_file(world.folder / "folders.txt", Text(link) + "\t" + compare_form(own) + "\n");
-  EXPECT_TRUE(world.run(test_site(), link).finished());
-  for (const std::string& file : world.files()) EXPECT_TRUE(file.starts_with("Gre &ldquo;M")) << file;
+  struct Case {
+    std::string title, earlier, now;
+  };
+  for (const auto& [title, earlier, now] :
+       {Case{"防水 &ldquo;M&rdquo;", "防水 &ldquo;M&rdquo;", "防水 &ldquo;M&rdquo;"},
+        Case{"Größe M", "Gre M", "Größe M"}}) {
+    shop.page("www.test.com/item", test_page(title, "//i.test.com/a.jpg"));
+    ItemWorld world;
+    const Path own = world.wishes.options.save_folder / earlier;
+    make_folders(own);
+    write_file(world.folder / "folders.txt", Text(link) + "\t" + compare_form(own) + "\n");
+    EXPECT_TRUE(world.run(test_site(), link).finished());
+    for (const std::string& file : world.files()) EXPECT_TRUE(file.starts_with(now + "/")) << file;
+  }
 }
 
 TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
