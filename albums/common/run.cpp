@@ -142,10 +142,8 @@ std::vector<Text> AlbumRun::ask_each(const std::vector<Address>& urls, const Mar
 }
 
 Text AlbumRun::ask_browser(const Text& address, const Marks& marks) {
-  const auto is_wanted = [&](View page) { return holds(page, marks); };
-  BrowserPage page = browser({address, {.ready = is_wanted, .scrolls = true}});
-  const int status = page.end == BrowserPage::End::ready ? 200 : 0;
-  return text_of({.text = std::move(page.source), .answer = {.status = status, .url = page.address}},
+  const Gate whole_page{.show = [](View) { return PageRequest{.profile = {.scrolls = true}}; }};
+  return text_of(read({.url = address, .is_page = true, .by_scripts = true}, marks, whole_page),
                  Lacking::holds);
 }
 

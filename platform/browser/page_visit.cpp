@@ -14,9 +14,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int most_steps = 80;      // down a page, because some pages never end
-constexpr int steps_at_end = 4;     // without any change: then the page has ended
-constexpr auto most_building = 3s;  // Scripts that need longer for the next thing have built their page.
+constexpr int most_steps = 80;       // down a page, because some pages never end
+constexpr int steps_at_end = 4;      // without any change: then the page has ended
+constexpr auto most_building = 3s;   // Scripts that need longer for the next thing have built their page …
+constexpr auto slow_building = 15s;  // … but those of searches, which may wait for their site's answer.
 
 // A text gets into a script as a value, never as a part of it.
 QString with_text(const QString& function, View text) {
@@ -210,10 +211,11 @@ void PageVisit::judge(const QVariantList& seen) {
   });
   if (!asked) return;
 
-  if (profile.tells_why && is_there && !at_login && !is_ready) {
-    if (gives_no_page(source, needs_user)) return end(End::unreachable);
-    const bool is_refused = status_ >= 400 && !needs_user;
-    if (is_refused && tells_why(source)) return end(End::timed_out, std::move(source));
+  if (is_there && !at_login && !is_ready) {
+    if (profile.tells_why && gives_no_page(source, needs_user)) return end(End::unreachable);
+    const bool is_refused =
+        profile.tells_why ? status_ >= 400 : !profile.hint.empty() && Answer{.status = status_}.refused();
+    if (is_refused && !needs_user && tells_why(source)) return end(End::timed_out, std::move(source));
     needs_user |= is_refused;
   }
   // Whole pages offer a login, too, and their scripts may have removed what is wanted. A check isn't asked
@@ -234,7 +236,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (needs_user) return ask_user();
   if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
-  if (profile.tells_why && is_there && !user_acts_) end_without_page(seen, source, source);
+  if (is_there && !user_acts_) end_without_page(seen, source, source);
 }
 
 // Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
@@ -275,10 +277,11 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
 // yet.
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
-  if (!stands_for(seen, most_building)) return;
+  if (!stands_for(seen, profile.tells_why ? most_building : slow_building)) return;
   if (tells_why(told)) return end(End::timed_out, std::move(told));
   const bool may_be_check = is_bare(source) && offers_something(source);
-  may_be_check && !profile.hint.empty() ? let_user_act() : end(End::timed_out);
+  if (may_be_check && !profile.hint.empty()) return let_user_act();
+  if (profile.tells_why) end(End::timed_out);
 }
 
 void PageVisit::view_source() {

@@ -42,9 +42,7 @@ std::istringstream prepare(AlbumWorld& world, const std::string& name) {
   read_options(expected, world.order);
   world.wishes.services = {world.order.options.begin(), world.order.options.end()};  // "site.role=host"
   if (!album_sites.at(name)->list) return expected;
-  world.run(*album_sites.at(name), AlbumWork::list);
-  for (const AlbumWorld::Row& row : world.rows) world.order.albums.push_back(row.album);
-  for (std::size_t i = 0; i < world.rows.size(); ++i) world.order.albums[i].row = static_cast<int>(i);
+  world.list(*album_sites.at(name));
   return expected;
 }
 

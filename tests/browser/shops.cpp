@@ -1,18 +1,10 @@
 // Shops whose pages only the browser gets, and what they ask of the user.
-#include <QWebEnginePage>
-#include <future>
-
-#include "platform/browser/page_service.h"
-#include "tests/browser/shop.h"
+#include "tests/browser/user.h"
 #include "tests/support/whole_item.h"
 
 namespace {
 
 using namespace std::chrono_literals;
-
-// What a page waits for is marked there; the user clicks it once.
-const QString click =
-    QStringLiteral("if (!window.clicked) (window.clicked = document.querySelector('[autofocus]'))?.click()");
 
 // A user before the built-in browser.
 struct User : ItemWorld {
@@ -21,16 +13,9 @@ struct User : ItemWorld {
 
   User() { pages = &browser; }
   Outcome fetch(const Worker& worker, const Text& link) {
-    auto item = std::async(std::launch::async, [&] { return run(worker, link); });
-    EXPECT_TRUE(wait_until([&] {
-      if (PageWindow* window = window_on_screen()) {
-        asked = true;
-        window->page().runJavaScript(click);
-      }
-      return item.wait_for(0s) == std::future_status::ready;
-    }));
-    browser.close();  // whoever still waits gets an answer
-    return item.get();
+    Outcome outcome;
+    asked = work_before_user(browser, [&] { outcome = run(worker, link); });
+    return outcome;
   }
 };
 

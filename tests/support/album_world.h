@@ -13,6 +13,15 @@ class AlbumWorld : public AlbumHost, public Pages {
     return run_album_work(site, work, {order, *this, *http, *pages, book, stop.get_token()});
   }
 
+  // Fills the window's list, and ticks all its rows.
+  void list(const AlbumSite& site) {
+    run(site, AlbumWork::list);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+      order.albums.push_back(rows[i].album);
+      order.albums[i].row = static_cast<int>(i);
+    }
+  }
+
   struct Row {
     Album album;
     std::map<Text, Text> changed;

@@ -1,0 +1,85 @@
+// Lists of links and albums whose sites let in only who has passed their check.
+#include <algorithm>
+
+#include "collect/routes.h"
+#include "tests/browser/user.h"
+#include "tests/collect/world.h"
+#include "tests/support/album_sites.h"
+#include "tests/support/album_world.h"
+
+namespace {
+
+constexpr PageVisit::Limits quick{.step = std::chrono::milliseconds(100)};
+
+// One for each way in which the engines ask for pages.
+struct Guarded {
+  std::string name;
+  Text wish;                // an address or keyword
+  std::vector<Text> pages;  // The check stands in front of them.
+  int count;                // of the links or files behind it
+};
+
+class BehindACheck : public testing::TestWithParam<Guarded> {
+ protected:
+  void SetUp() override {
+    const Text pass = "document.cookie = 'passed=1;path=/'; location.reload()";
+    const Reply check{.status = 403,
+                      .body = "<button autofocus onclick=\"" + pass + "\">I am here</button>",
+                      .type = "text/html"};
+    shop().set_guard([=](const SeenRequest& request) {
+      const Text page = request.host + before(request.path, "?");
+      const bool is_guarded = std::ranges::count(GetParam().pages, page) > 0;
+      const bool has_passed = contains(request.header("Cookie"), "passed=1");
+      return is_guarded && !has_passed ? std::optional(check) : std::nullopt;
+    });
+  }
+  void TearDown() override { shop().set_guard({}); }
+};
+
+struct Lists : BehindACheck {};
+TEST_P(Lists, ComeWholeOnceTheUserHasPassed) {
+  const TemporaryFolder folder;
+  LinkWorld world;
+  PageService browser(world.http->cookies(), {.folder = folder / "browser", .limits = quick});
+  world.user = [&](const PageRequest& request) { return browser.get(request, {}); };
+  const Target page = list_at(GetParam().wish), list = page.route ? page : shop_at(GetParam().wish);
+  const Search search{list.route, {.address = list.address, .last_page = 1}};
+  EXPECT_TRUE(work_before_user(browser, [&] { collect_links(world.run(), {search}, ""); }));
+  EXPECT_EQ(world.last_status, "共获得 " + std::to_string(GetParam().count) + " 个宝贝链接！");
+}
+INSTANTIATE_TEST_SUITE_P(
+    Of, Lists,
+    testing::Values(
+        Guarded{"itself",
+                "https://www.dhgate.com/wholesale/search.do?searchkey=summer+dress",
+                {"www.dhgate.com/wholesale/search.do"},
+                2},
+        Guarded{
+            "behind_the_shop", "https://www.aliexpress.com/store/100", {"www.aliexpress.com/store/100"}, 2},
+        Guarded{"in_the_browser", "https://s.taobao.com/search?q=茶杯", {"s.taobao.com/search"}, 2}),
+    [](const auto& info) { return info.param.name; });
+
+struct Albums : BehindACheck {};
+TEST_P(Albums, ComeWholeOnceTheUserHasPassed) {
+  AlbumWorld world;
+  PageService browser(world.http->cookies(), {.folder = world.folder / "browser", .limits = quick});
+  world.pages = &browser;
+  world.order.options = {{"address", GetParam().wish}, {"keyword", GetParam().wish}};
+  const AlbumSite& site = *album_sites.at(GetParam().name);
+  Outcome outcome;
+  EXPECT_TRUE(work_before_user(browser, [&] {
+    if (site.list) world.list(site);
+    outcome = world.run(site, AlbumWork::download);
+  }));
+  EXPECT_FALSE(outcome.try_again) << world.status_lines.back();
+  EXPECT_EQ(outcome.new_files, GetParam().count);
+}
+INSTANTIATE_TEST_SUITE_P(
+    Of, Albums,
+    testing::Values(
+        Guarded{"yupoo", "anna.x.yupoo.com", {"anna.x.yupoo.com/albums", "anna.x.yupoo.com/albums/101"}, 6},
+        Guarded{"search", "风景", {"www.58pic.com/newpic/3001.html", "www.58pic.com/newpic/3002.html"}, 5},
+        Guarded{"uootu", "www.uootu.com/3377", {"www.uootu.com/3377/1"}, 4}),
+    [](const auto& info) { return info.param.name; });
+
+}  // namespace
