@@ -13,16 +13,21 @@ bool only_sets_cookie(View page) {
          trim(strip_html_to_text(remove_scripts(page))).empty();
 }
 
+// Items may be called so, too: labels for "安全验证", say. Their titles are longer.
+bool has_title_of_check(View page) {
+  constexpr std::size_t longest = 32;
+  const Text title = trim(piece(text_between_markers(page, "<title", "</title"), ">", ""));
+  return title.size() <= longest &&
+         contains_any(title, {"Captcha Interception", "验证码", "安全验证", "京东验证", "Page Verification",
+                              "Just a moment", "Pardon Our Interruption", "Security Measure",
+                              "Sina Visitor System", "Access Denied"});
+}
+
 }  // namespace
 
 bool is_check(View page) {
-  if (only_sets_cookie(page)) return true;
-  // A check may show these words, and a whole page may hold them in its scripts.
-  if (contains_any(
-          text_between_markers(page, "<title", "</title"),
-          {"Captcha Interception", "验证码", "安全验证", "京东验证", "Page Verification", "Just a moment",
-           "Pardon Our Interruption", "Security Measure", "Sina Visitor System", "Access Denied"}))
-    return true;
+  if (only_sets_cookie(page) || has_title_of_check(page)) return true;
+  // A whole page may hold these words in its scripts.
   return is_bare(page) && contains_any(page, {"aliyun_waf",
                                               "aliyunwaf_",
                                               "id=\"renderData\"",

@@ -77,6 +77,17 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
   EXPECT_TRUE(user.run(test_site(), item_link).finished()) << "it only looks like a limit";
 }
 
+TEST(Walls, AnItemMayBeCalledLikeACheck) {
+  for (const auto& [title, is_item] :
+       {std::pair{"百度安全验证", false}, {"防伪标签 安全验证 二维码定制", true}}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page(title, "//img.test.com/1.jpg"));
+    User user;
+    user.signs_in = false;
+    EXPECT_EQ(user.run(test_site(), item_link).finished(), is_item) << title;
+  }
+}
+
 TEST(Walls, AnItemWhoseScriptsHaveChangedItsPageIsNotTakenForWhole) {
   struct Finished : User {
     BrowserPage get(const PageRequest& request, std::stop_token stop) override {
