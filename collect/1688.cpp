@@ -50,10 +50,11 @@ bool find_member(Crawl& crawl) {
   const Text part = replace(address, crawl.shop(), ""), order = value_in(address, "sortType");
   const bool is_of_shop = part.empty() || part.starts_with("/page/offerlist");
   if (!is_of_shop || !value_in(address, "keywords").empty()) return false;
+  crawl.problem.clear();  // An older list that is empty may be a newer shop's.
   const Text& page = shop_page_on_1688(crawl);
   if (!is_newer_shop_on_1688(page)) return false;
   const bool is_category = contains(part, "offerlist_");
-  crawl.problem = is_category ? only_whole_shops : View();
+  if (is_category) crawl.problem = only_whole_shops;
   if (!order.empty()) crawl.order = order;
   crawl.value("member") = member_on_1688(page);
   return !is_category;
@@ -144,7 +145,7 @@ PageRequest check_on_alibaba(Crawl& crawl, View answer) {
 
 constexpr CrawlRoute older_shop = list_at([](Crawl& crawl) {
   crawl.list = crawl.shop() + "/page/offerlist.htm?sortType=" + crawl.order;
-  return true;
+  return !is_newer_shop_on_1688(shop_page_on_1688(crawl));
 });
 const CrawlRoute crawl_1688_shop = newer_shop(&older_shop);
 

@@ -421,6 +421,9 @@ TEST(Collecting, SaysWhyItGotNothing) {
       {"1688_today", category_at("shop900.1688.com/page/offerlist_77.htm"),
        "shop900.1688.com/page/offerlist_77.htm", "<script>window.shopPageDataApi = ''</script>",
        "新版店铺暂时读不到分类，请用整店宝贝下载！"},
+      {"1688_today", shop_at("shop900.1688.com"),
+       "h5api.m.1688.com/h5/mtop.alibaba.alisite.cbu.server.ModuleAsyncService/1.0/", "<title>Hello</title>",
+       "没有获取到链接，请检查网址或稍候重试！"},
       {"1688", shop_at("shop100.1688.com"), "shop100.1688.com/page/offerlist.htm?pageNum=1", wall,
        "这个商店要求登录或验证，请登录后重试！"},
   };

@@ -85,7 +85,9 @@ TEST_P(Sites, NeverCallAListWholeThatIsNot) {
     world.http = http;
     collect_links(world.run(), {search}, "");
     const std::vector<Text> links = lines(world.list);
-    return std::pair(std::set(links.begin(), links.end()), world.last_status.ends_with("个宝贝链接！"));
+    const bool is_called_whole =
+        world.last_status.ends_with("个宝贝链接！") || world.last_status == "这里没有宝贝！";
+    return std::pair(std::set(links.begin(), links.end()), is_called_whole);
   };
   for (const Text& block : split(read_file(shops() / GetParam() / "links.txt").value(), "\n\n")) {
     const Search search = search_from(lines(block)[0]);
