@@ -166,6 +166,7 @@ const CrawlRoute search_vip_keyword{.orders = {.sales = "&orderId=4",
 const CrawlRoute search_pfhoo_keyword{
     .orders = {.sales = "&sort=4", .popular = "&sort=5", .dearest = "&sort=7", .cheapest = "&sort=8"},
     .page = page_of_pfhoo,
+    .nothing_more = nothing_found,
     .links = [](Crawl& crawl, View page) {
       return links_of(crawl, pfhoo_item, numbers_behind(page, "id=\"pro_"));
     }};
