@@ -220,8 +220,9 @@ Reading Visit::open_page(const Request& request, PageRequest page, const AnswerT
   Answer answer{.status = shown.status, .url = shown.address};
   if (!is_there && asks_for_rest(answer, shown.source)) answer.status = too_many_questions;
   if (!is_there && says_gone(shown.source)) answer.status = 410;
-  // Who closes the window may have passed all the same.
-  if (shown.end == BrowserPage::End::closed) return ask_client(request, is_wanted, gate);
+  // Who closes the window may have passed all the same. Without an address, none was shown any more.
+  if (shown.end == BrowserPage::End::closed && !shown.address.empty())
+    return ask_client(request, is_wanted, gate);
   if (!is_there && !answer.limited() && !answer.gone()) return {.answer = std::move(came)};
   const bool as_sent = shown.as_sent || !profile.decode || !is_there;
   return {is_there ? std::move(shown.source) : Text{}, std::move(answer), as_sent};

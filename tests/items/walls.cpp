@@ -19,7 +19,7 @@ const Text wall =
 struct User : ItemWorld {
   BrowserPage get(const PageRequest& request, std::stop_token) override {
     shown.push_back(request.address);
-    if (!signs_in) return {.end = BrowserPage::End::closed};
+    if (!signs_in) return {.end = BrowserPage::End::closed, .address = request.address};
     return {BrowserPage::End::ready, page, request.address, 200, true};
   }
   bool signs_in = true;
