@@ -13,13 +13,14 @@
 
 namespace {
 
-// The cover, cut to the size in which the list shows it, so that no borders are left.
+// The cover, cut to the shape in which the list shows it, so that no borders are left.
 QImage cover_picture(const Bytes& bytes, const QSize& size) {
   const std::optional<Picture> picture = Picture::read(bytes);
   if (!picture) return {};
   const QSize whole(picture->width(), picture->height());
   const QImage cover = picture->image(whole.scaled(size, Qt::KeepAspectRatioByExpanding));
-  return cover.copy(QRect((cover.width() - size.width()) / 2, 0, size.width(), size.height()));
+  const QSize part = size.scaled(cover.size(), Qt::KeepAspectRatio);  // a small cover isn't enlarged
+  return cover.copy(QRect(QPoint((cover.width() - part.width()) / 2, 0), part));
 }
 
 }  // namespace

@@ -101,6 +101,19 @@ TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
   delete window;
 }
 
+TEST_F(AlbumWindowTest, ASmallCoverHasNoBorders) {
+  open(u"ivsky_pictures");
+  get<QLineEdit>(u"编辑框1").setText(QStringLiteral("www.ivsky.com/tupian/chengshi_t6/"));
+  press(u"按钮1");
+  wait_for_work();
+  const auto& list = get<QTreeWidget>(u"超级列表框1");
+  ASSERT_GT(list.topLevelItemCount(), 0);
+  const QImage cover = list.topLevelItem(0)->icon(0).pixmap(list.iconSize()).toImage();
+  EXPECT_EQ(cover.size(), list.iconSize());
+  EXPECT_EQ(cover.pixel(0, cover.height() - 1), cover.pixel(cover.width() / 2, 0));
+  delete window;
+}
+
 TEST_F(AlbumWindowTest, StoppingAndClosingEndTheWork) {
   shop.set_latency(std::chrono::milliseconds(300));
   for (const bool closes : {false, true}) {
