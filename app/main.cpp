@@ -4,6 +4,7 @@
 #include <QProcess>
 #include <QTranslator>
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 #include <iostream>
 
@@ -44,6 +45,7 @@ void load_translation(QTranslator& translator) {
 
 int main(int argc, char** argv) {
   if (argc == 2 && View(argv[1]) == sound_argument) return play_sound(argc, argv);
+  std::signal(SIGCHLD, SIG_DFL);  // Where it was left ignored, nobody learns how a process has ended.
   use_desktop_proxy();
   prepare_browser();
   welcome_assistive_tools();
@@ -89,10 +91,9 @@ int main(int argc, char** argv) {
   const int result = QApplication::exec();
   pages.close();
   const bool ended = window.finish();
-  if (!window.next_program().empty()) {
-    instance.release();
-    QProcess::startDetached(path_to_qstring(window.next_program()), {});
-  }
+  const Path& next = window.next_program();
+  if (!ended || !next.empty()) instance.release();  // The next start must not wait for a worker that hangs.
+  if (!next.empty()) QProcess::startDetached(path_to_qstring(next), {});
   if (!ended) std::_Exit(result);  // A worker that hangs must not keep the program alive.
   return result;
 }

@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -9,7 +11,10 @@
 #include <cerrno>
 #include <charconv>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
+#include <set>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -61,6 +66,23 @@ bool append(const Path& place, View bytes, int (*settle)(int file)) {
   [[maybe_unused]] const bool as_before = whole || ::ftruncate(file, size) == 0;
   ::close(file);
   return whole;
+}
+
+int begin_to_write(int file) {
+  ::sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE);
+  return 0;
+}
+
+// Whether a file or folder is on the disk, after `settle` at the latest. An old one was written long ago.
+bool is_written(const Path& place, int (*settle)(int file)) {
+  constexpr std::time_t an_hour = 3600;
+  const int file = ::open(place.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  if (file < 0) return errno != EIO;
+  struct stat state {};
+  const bool is_old = ::fstat(file, &state) == 0 && ::time(nullptr) - state.st_ctime > an_hour;
+  const bool written = is_old || settle(file) == 0 || errno == EINVAL;  // Some disks can't tell of folders.
+  ::close(file);
+  return written;
 }
 
 Path base_folder(const char* variable, const char* below_home) {
@@ -156,6 +178,11 @@ bool file_exists(const Path& place) {
   return fs::exists(place, error);
 }
 
+bool is_free(const Path& place) {
+  std::error_code error;
+  return !file_exists(place) || fs::is_empty(place, error);
+}
+
 // Some disks can't refuse to replace a file. There a last look must do, whether one has the name.
 bool move_file(const Path& from, const Path& to) {
   if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
@@ -209,7 +236,6 @@ bool NewFile::write(View bytes) {
 // for the disk: that would take longer than fetching a picture.
 bool NewFile::finish() {
   if (file_ < 0) return false;
-  if (!replaces_) ::sync_file_range(file_, 0, 0, SYNC_FILE_RANGE_WRITE);
   const bool written = !replaces_ || ::fdatasync(file_) == 0;
   const bool closed = ::close(std::exchange(file_, -1)) == 0;  // a network folder may fail only now
   if (!written || !closed) return failed();
@@ -220,17 +246,29 @@ bool NewFile::finish() {
   return true;
 }
 
-DiskWatch::DiskWatch(Path folder) {
-  for (; folder_ < 0 && !folder.empty(); folder = folder == folder.parent_path() ? "" : folder.parent_path())
-    folder_ = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-}
-
-DiskWatch::~DiskWatch() {
-  if (folder_ >= 0) ::close(folder_);
-}
-
-bool DiskWatch::has_all() const {
-  return folder_ < 0 || ::syncfs(folder_) == 0;
+// A thread can't be called back while it waits for a disk, and would keep the program from ending. So another
+// process waits, which may outlive this one.
+bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token& stop) {
+  std::set<Path> folders;  // They hold the names of the files.
+  for (const Path& file : files)
+    for (Path above = file.parent_path(); folders.insert(above).second;) above = above.parent_path();
+  files.insert(files.end(), folders.begin(), folders.end());
+  const auto all = [&](int (*settle)(int file)) {
+    return std::ranges::all_of(files, [&](const Path& place) { return is_written(place, settle); });
+  };
+  const auto has_all = [&] { return file_exists(folder) && all(begin_to_write) && all(::fsync); };
+  const pid_t writer = ::fork();
+  if (writer < 0) return has_all();
+  if (writer == 0) {
+    ::close_range(0, ~0U, 0);
+    ::_exit(has_all() ? 0 : 1);
+  }
+  pid_t ended = 0;
+  int result = 0;
+  while ((ended = ::waitpid(writer, &result, WNOHANG)) == 0 && !stop.stop_requested())
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  if (ended == 0) std::thread([writer] { ::waitpid(writer, nullptr, 0); }).detach();
+  return ended == writer && result == 0;
 }
 
 Path config_folder() {

@@ -3,6 +3,8 @@
 // characters that clean_text changes.
 #include <filesystem>
 #include <optional>
+#include <stop_token>
+#include <vector>
 
 #include "platform/text_codec.h"
 
@@ -24,9 +26,11 @@ bool append_file(const Path&, View bytes);    // whole or not at all
 Text read_text(const Path&);  // "": missing or unreadable, too
 bool write_text(const Path&, View text);
 bool append_text(const Path&, View text);
-bool append_note(const Path&, View text);          // as append_text, but a power cut may lose it
-bool remove_file(const Path&);                     // true when it is gone afterwards
-bool file_exists(const Path&);                     // true for a folder, too
+bool append_note(const Path&, View text);  // as append_text, but a power cut may lose it
+bool remove_file(const Path&);             // true when it is gone afterwards
+bool file_exists(const Path&);             // true for a folder, too
+bool is_free(
+    const Path&);  // nothing is there but an empty folder, or an empty file, as a power cut leaves it
 bool move_file(const Path& from, const Path& to);  // false: something is there already
 // Removes the unfinished files that a crash left in a folder and in those below it.
 void remove_temporary_files(const Path& folder);
@@ -54,19 +58,11 @@ class NewFile {
   bool disk_full_ = false;
 };
 
-// Watches the disk below a folder from now on. The system writes files to the disk in the background. If that
-// fails, it tells so only once, and goes on to read the lost files from its memory as if all were well.
-class DiskWatch {
- public:
-  explicit DiskWatch(Path folder);
-  ~DiskWatch();
-  DiskWatch(const DiskWatch&) = delete;
-  DiskWatch& operator=(const DiskWatch&) = delete;
-  bool has_all() const;  // waits for the disk; false: something that was written is lost
-
- private:
-  int folder_ = -1;
-};
+// Writes files to the disk, the first one first, and waits for that. The system would do it half a minute
+// later. False: the disk has lost one, or a stop was asked for. The system tells of a loss only once, and
+// goes on to read the file from its memory as if all were well. A file that the user has moved away is not
+// missed, but the folder must be there.
+bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token&);
 
 Path config_folder();  // $XDG_CONFIG_HOME/kolvane
 Path data_folder();    // $XDG_DATA_HOME/kolvane

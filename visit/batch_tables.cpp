@@ -78,6 +78,12 @@ BatchTables::Table& BatchTables::table(const Path& file, View head) {
   return entry->second;
 }
 
+std::set<Path> BatchTables::files() const {
+  std::set<Path> files;
+  for (const auto& entry : tables_) files.insert(entry.first);
+  return files;
+}
+
 void BatchTables::drop_rows(const Path& wanted, View head, View link) {
   table(own_table(wanted, head), head).items.insert(file_bytes(item_name(link)));
 }
@@ -86,7 +92,7 @@ bool BatchTables::add_rows(const Path& wanted, View head, View rows) {
   const Path file = own_table(wanted, head);
   Table& table = this->table(file, head);
   const Bytes bytes = file_bytes(rows) + "\r\n";
-  if (!append_file(file, (is_new(file) ? file_bytes(head) + "\r\n" : "") + bytes)) return false;
+  if (!append_note(file, (is_new(file) ? Text(head) + "\r\n" : "") + Text(rows) + "\r\n")) return false;
   each_row(bytes, table.separator, [&](View, const Text& item) { table.items.insert(item); });
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // The tables that every item of a batch adds rows to.
 #include <map>
+#include <set>
 #include <unordered_set>
 
 #include "platform/files.h"
@@ -20,6 +21,7 @@ class BatchTables {
   // Rows come without their last line end.
   bool add_rows(const Path& file, View head, View rows);
   void drop_rows(const Path& file, View head, View link);  // those of earlier batches
+  std::set<Path> files() const;
 
  private:
   struct Table {

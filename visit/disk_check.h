@@ -1,23 +1,41 @@
 #pragma once
-// Tells whether the disk has all files that one item or album has saved since the check began.
-#include "visit/folder_book.h"
-#include "visit/own_files.h"
+// Learns which visits the disk has. Nobody waits for that before the end: the next visit begins while the
+// disk writes, and all that end meanwhile are asked about at once.
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+#include "visit/outcome.h"
+
+constexpr View disk_writes = "已下载完，正在等磁盘写完，请不要拔出磁盘……";
 
 class DiskCheck {
  public:
-  DiskCheck(const FolderBook& folders, const Path& save_folder) : folders_(folders), disk_(save_folder) {}
+  using Then = std::function<void(bool has_all)>;
+  // `news` is called on a thread of its own when there is something to tell.
+  explicit DiskCheck(
+      Path save_folder, std::function<void()> news = [] {})
+      : save_folder_(std::move(save_folder)), news_(std::move(news)) {}
 
-  // Waits until the disk has written them. If it has lost some, the next run saves all of them anew.
-  void end(Outcome& outcome) const {
-    if (disk_.has_all()) return;
-    outcome.try_again = outcome.disk_full = outcome.disk_failed = true;
-    for (const Path& notes : folders_.notes_since(begin_)) distrust_notes(notes);
-  }
+  void add(const Outcome&, Then);
+  // Calls `then` for each visit that the disk has, or has lost: the next run saves that one anew.
+  void tell();
+  void wait(const std::stop_token&);  // until there is something to tell of all
 
  private:
-  const FolderBook& folders_;
-  const DiskWatch disk_;
-  const std::filesystem::file_time_type begin_ =
-      std::filesystem::file_time_type::clock::now() -
-      std::chrono::seconds(1);  // the times of files are less exact
+  struct Visit {
+    std::set<Path> files, notes;
+    Then then;
+    bool has_all = false;
+  };
+  void ask(const std::stop_token&);
+
+  const Path save_folder_;
+  const std::function<void()> news_;
+  std::mutex mutex_;
+  std::condition_variable_any changed_;
+  std::vector<Visit> ended_{}, told_{};
+  bool asking_ = false, is_awaited_ = false;
+  std::jthread thread_{[this](const std::stop_token& stop) { ask(stop); }};  // the last member
 };

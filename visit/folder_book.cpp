@@ -19,11 +19,6 @@ constexpr std::size_t most_lines = 200'000;
 // name.
 constexpr const char* beside_others = "?";
 
-bool is_free(const Path& place) {
-  std::error_code ignored;
-  return !file_exists(place) || (fs::is_directory(place, ignored) && fs::is_empty(place, ignored));
-}
-
 // "Dress" stands in the way of "DRESS", too: the folders may be copied to a disk that takes them for one.
 bool is_free_in_any_case(const Path& place) {
   if (!is_free(place)) return false;
@@ -130,14 +125,6 @@ Path FolderBook::notes_written_with(const Path& file) const {
     if (later > -1min && later < 1min && contains(read_file(notes).value_or(""), digest)) return notes;
   }
   return {};
-}
-
-std::vector<Path> FolderBook::notes_since(fs::file_time_type time) const {
-  std::vector<Path> found;
-  std::error_code error;
-  for (const auto& notes : fs::directory_iterator(file_.parent_path() / "items", error))
-    if (notes.last_write_time(error) >= time) found.push_back(notes.path());
-  return found;
 }
 
 void FolderBook::write_down(const Bytes& path, View link) {

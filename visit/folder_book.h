@@ -25,7 +25,6 @@ class FolderBook {
   bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   // The notes that tell of this file, wherever earlier versions kept them; "": there are none.
   Path notes_written_with(const Path& file) const;
-  std::vector<Path> notes_since(std::filesystem::file_time_type) const;  // that were written to
   // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.
   Path on_full_disk(const Path& save_folder) const;
 

@@ -106,19 +106,27 @@ OwnFile* OwnFiles::latest(Kind kind, View url, bool also_found) {
     if (file.file.empty()) {
       left_out = &file;
     } else if (is_there(file)) {
-      file.found = true;
-      return &file;
+      return found(file);
     }
   }
   return left_out;
 }
 
+OwnFile* OwnFiles::found(OwnFile& file) {
+  file.found = true;
+  await_disk(file.file);
+  return &file;
+}
+
+void OwnFiles::await_disk(const Path& place) {
+  outcome_.files.insert(place);
+  outcome_.notes.insert(notes_);
+}
+
 OwnFile* OwnFiles::find_copy(Kind kind, View came, bool also_found) {
   for (OwnFile& file : files_) {
     const bool is_copy = file.kind == kind && file.came == came && (also_found || !file.found);
-    if (!is_copy || !is_there(file)) continue;
-    file.found = true;
-    return &file;
+    if (is_copy && is_there(file)) return found(file);
   }
   return nullptr;
 }
@@ -179,6 +187,7 @@ Path OwnFiles::free_place(const Path& wanted, const OwnFile& for_file) {
 // Another picture that an earlier run brought may lie where this one belongs: it moves aside, and gets its
 // own name when its turn comes.
 bool OwnFiles::make_room(const Path& place, const OwnFile& for_file) {
+  if (is_free(place)) remove_file(place);
   if (!file_exists(place)) return true;
   OwnFile* other = names_ == Names::kept ? nullptr : at(place);
   if (!other) return false;
@@ -216,6 +225,7 @@ bool OwnFiles::change_names(OwnFile& one, OwnFile& other) {
 
 void OwnFiles::set_place(OwnFile& file, const Path& place) {
   by_place_[place_of(file)] = nullptr;
+  await_disk(place);
   file.file = place;
   by_place_[place_of(file)] = &file;
 }
@@ -225,6 +235,7 @@ bool OwnFiles::note(OwnFile file) {
   file.url = http_form(file.url);
   if (!append_note(notes_, line_of(file, folder_))) return false;
   file.found = true;
+  await_disk(file.file);
   enter(std::move(file));
   return true;
 }

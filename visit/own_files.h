@@ -70,6 +70,8 @@ class OwnFiles {
   void enter(OwnFile);
   bool is_there(const OwnFile&);
   OwnFile* latest(Kind, View url, bool also_found);  // also one that the disk may have lost
+  OwnFile* found(OwnFile&);
+  void await_disk(const Path& place);
   void set_place(OwnFile&, const Path&);
   bool change_names(OwnFile&, OwnFile&);
   bool move(OwnFile&, const Path& place);

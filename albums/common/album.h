@@ -6,6 +6,7 @@
 #include "visit/alibaba.h"
 #include "visit/batch_tables.h"
 #include "visit/disk_check.h"
+#include "visit/own_files.h"
 #include "visit/visit.h"
 
 // A row of the window's list.

@@ -22,6 +22,8 @@ Text first_of(const std::vector<Text>& albums) {
   return names + (albums.size() > most ? "等" : "");
 }
 
+const Text lost_by_disk = "因磁盘出错可能已丢失";
+
 int percent(int part, int whole) {
   return whole > 0 ? std::min(100, 100 * part / whole) : 0;
 }
@@ -42,8 +44,9 @@ Outcome AlbumRun::download() {
   const Text lost_logo = ticked("marks") ? missing_logo(settings().watermark) : Text();
   if (!given_up() && !lost_logo.empty()) refuse(lost_logo);
   albums_ = static_cast<int>(albums.size());
+  disk_.emplace(settings().options.save_folder);
   for (Album& album : albums) {
-    if (!going()) break;
+    if (!going() || unfinished_.contains(lost_by_disk)) break;
     begin(album);
     site_.fetch(*this, album);
     end(album);
@@ -52,7 +55,10 @@ Outcome AlbumRun::download() {
   if (given_up()) return outcome;
   if (site_.end) site_.end(*this);
   counter({});
-  const bool stopped = stop_asked() || outcome.disk_full;
+  status(disk_writes);
+  disk_->wait(job_.stop);
+  disk_->tell();
+  const bool stopped = stop_asked() || outcome.disk_full || unfinished_.contains(lost_by_disk);
   const bool whole = outcome.failed == 0 && unfinished_.empty() && found_any_;
   status(trim((stopped ? site_.words.all_stopped : whole ? site_.words.all_done : "") + remarks()));
   return outcome;
@@ -86,7 +92,6 @@ void AlbumRun::begin(const Album& album) {
   brought_new_ = true;
   addresses_.clear();
   files_.clear();
-  disk_.emplace(job_.folders, settings().options.save_folder);
   progress(0);
   change_row(album, "state", site_.words.running);
 }
@@ -111,7 +116,6 @@ void AlbumRun::end(const Album& album) {
   look_for_lost_files();
   leave_folder();
   if (stop_asked()) return change_row(album, "state", site_.words.stopped);
-  if (flaw_.empty() && !outcome.try_again) disk_->end(outcome);
   const bool empty = pictures_ + videos_ == 0;
   // Counts may include a few deleted pictures, but no whole page of them.
   constexpr int smallest_page = 10;
@@ -131,7 +135,17 @@ void AlbumRun::end(const Album& album) {
                                    : site_.words.done);
   progress(100);
   // A file that is gone for good holds no address in the box.
-  if (whole && (!empty || missing_ > 0) && ticked("remove_finished")) remove_line(album);
+  const bool leaves = whole && (!empty || missing_ > 0) && ticked("remove_finished");
+  outcome.files.merge(tables_.files());
+  disk_->add(outcome, [=, this](bool has_all) {
+    if (has_all) return leaves ? remove_line(album) : void();
+    outcome.try_again = true;
+    unfinished_[lost_by_disk].push_back(name_of(album));
+    change_row(album, "state", "下载失败");
+  });
+  outcome.files.clear();
+  outcome.notes.clear();
+  disk_->tell();
 }
 
 void AlbumRun::remove_line(const Album& album) {
@@ -149,11 +163,8 @@ Text AlbumRun::remarks() const {
     text += std::to_string(albums.size()) + "个相册" + flaw + "（" + first_of(albums) + "）" +
             (flaw == incomplete && may_help ? "，再次下载可以补全。" : "。");
   if (left_undone_ > 0) text += std::to_string(left_undone_) + "张图片太大或已损坏，没有加水印。";
-  const Path& save_folder = settings().options.save_folder;
-  if (outcome.disk_failed)
-    text += "磁盘出错，刚才保存的文件可能已丢失：" + to_text(save_folder) + "。";
-  else if (outcome.disk_full)
-    text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(save_folder)) + "。";
+  if (outcome.disk_full)
+    text += "磁盘空间不足：" + to_text(job_.folders.on_full_disk(settings().options.save_folder)) + "。";
   text += remark_;
   if (text.empty() && !found_any_ && !stop_asked()) text = "没有找到图片。";
   return text.empty() ? text : " " + text;

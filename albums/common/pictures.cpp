@@ -96,7 +96,7 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
     file.place = file.known->file;
   } else if (site_.keeps_files) {
     file.place = free_name(file);
-    file.kept = file_exists(file.place) && !own_.at(file.place);
+    file.kept = !is_free(file.place) && !own_.at(file.place);
   }
   if (shot.video && !file.kept) file.film = temporary_place(folder_);
   return file;

@@ -11,7 +11,6 @@
 #include "toolkit/marks.h"
 #include "toolkit/names.h"
 #include "toolkit/records.h"
-#include "visit/disk_check.h"
 #include "visit/shared_links.h"
 
 namespace {
@@ -144,6 +143,7 @@ void Batch::start(const Text& list) {
   run_ = {};
   known_ = with_gaps_ = left_undone_ = 0;
   failed_.clear();
+  lost_.clear();
   albums_.clear();
   latest_problem_.clear();
   users_.clear();
@@ -207,12 +207,14 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
   else
     world_.window.status("文件夹：《" + plan.subfolder + "》已创建成功！");
   problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
-  tables_ = std::make_unique<BatchTables>();
+  tables_ = std::make_shared<BatchTables>();
+  disk_ = std::make_shared<DiskCheck>(settings.options.save_folder,
+                                      [this] { host_->post([this] { hear_from_disk(); }); });
   go_on(settings.options.pause);
 }
 
 void Batch::go_on(int pause) {
-  if (state_ == BatchState::stopping) return end("已停止下载！");
+  if (state_ == BatchState::stopping) return end_early();
   world_.loop.after(std::chrono::milliseconds(std::max(1, pause)),
                     host_->while_here([this, pause = ++pause_] {
                       if (pause == pause_) next_line();
@@ -255,7 +257,9 @@ void Batch::begin_link(const Text& line) {
     if (job_for(line, false).route.album) return leave_album(line);
     Text link = line;
     const Outcome outcome = try_item(link, stop);
-    return item_ended(outcome, line, link, stop.stop_requested());
+    Then then = item_ended(outcome, line, link, stop.stop_requested());
+    if (outcome.disk_full) disk_->wait(stop);  // No other link follows.
+    return then;
   });
 }
 
@@ -280,10 +284,7 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     const Job job = job_for(link, options.old_aliexpress_mode);
     run_.current_link = job.link;
     HelpfulUser& user = users_.try_emplace(&job.route, network_).first->second;
-    const DiskCheck disk(folders_, host_->settings().options.save_folder);
-    Outcome outcome = job.worker({{*host_, network_, user, stop, sites_}, folders_, *tables_, run_});
-    if (outcome.finished()) disk.end(outcome);
-    if (outcome.disk_failed) host_->status(number + "磁盘出错，刚才保存的文件可能已丢失！");
+    const Outcome outcome = job.worker({{*host_, network_, user, stop, sites_}, folders_, *tables_, run_});
     if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());
     return outcome;
   } catch (...) {
@@ -315,32 +316,39 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
       tables_->drop_rows(problems_, problems_head, told);
   if (!whole && !stopped) latest_problem_ = host_->told();
   if (failed || (outcome.finished() && !whole)) note_problem(host_->told() + lacking(outcome.missing));
-  if (outcome.finished() && settings.store.batch.skips_history)
-    remember({item_address(link), item_address(line)});
+  if (outcome.finished()) await_disk(outcome, line, link, known);
   if (failed) failed_.push_back(line);
   with_gaps_ += outcome.finished() && !whole;
   left_undone_ += outcome.left_undone;
   known_ += known;
   ++run_.items_done;
-  const bool leaves = outcome.finished() && (settings.options.remove_finished_links || known);
-  const Path& save_folder = settings.options.save_folder;
-  const Path full = outcome.disk_failed ? save_folder
-                    : outcome.disk_full ? folders_.on_full_disk(save_folder)
-                                        : Path();
+  const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
   return [=, this, pause = settings.options.pause * outcome.pauses] {
-    if (leaves) world_.window.remove_line(line);
     world_.window.progress(0);
-    full.empty() ? go_on(pause) : end_for_disk(to_text(full), outcome.disk_failed);
+    full.empty() ? go_on(pause) : end_early(full);
   };
+}
+
+// The link leaves the list and enters the history when the disk has its files.
+void Batch::await_disk(Outcome outcome, const Text& line, const Text& link, bool known) {
+  const Settings settings = host_->settings();
+  const bool leaves = settings.options.remove_finished_links || known;
+  std::vector<Text> news;
+  if (settings.store.batch.skips_history)
+    for (const Text& address : {item_address(link), item_address(line)})
+      if (known_items_.insert(item_name(address)).second) news.push_back(address);
+  outcome.files.merge(tables_->files());
+  disk_->add(outcome, [=, this](bool has_all) {
+    if (!has_all) return lost_.push_back(line);
+    if (leaves) world_.window.remove_line(line);
+    in_turn([this, news] {
+      for (const Text& address : news) history_.add(address);
+    });
+  });
 }
 
 bool Batch::is_known(const Text& link) const {
   return known_items_.contains(item_name(item_address(link)));
-}
-
-void Batch::remember(const std::vector<Text>& links) {
-  for (const Text& link : links)
-    if (known_items_.insert(item_name(link)).second) history_.add(link);
 }
 
 // Notes the problem in a table beside the products: links may leave the list, and the program may end with
@@ -356,9 +364,11 @@ void Batch::note_problem(View problem) {
 }
 
 void Batch::end_of_list() {
-  work([this] {
+  work([this, stop = stop_.get_token()] {
     tables_.reset();
-    return [this] { list_ended(); };
+    host_->status(Text(disk_writes));
+    disk_->wait(stop);
+    return [this] { state_ == BatchState::stopping ? end_early() : list_ended(); };
   });
 }
 
@@ -370,6 +380,17 @@ void Batch::list_ended() {
   } else if (after.close_program) {
     world_.window.quit();
   }
+}
+
+void Batch::hear_from_disk() {
+  if (disk_) disk_->tell();
+  if (!lost_.empty()) stop();
+}
+
+void Batch::end_early(const Path& full_disk) {
+  if (disk_) disk_->tell();
+  if (!lost_.empty()) return end_for_disk(to_text(host_->settings().options.save_folder), true);
+  full_disk.empty() ? end("已停止下载！") : end_for_disk(to_text(full_disk), false);
 }
 
 void Batch::end_for_disk(const Text& folder, bool has_failed) {
@@ -384,13 +405,16 @@ void Batch::end_for_disk(const Text& folder, bool has_failed) {
 
 void Batch::end(View how) {
   ++pause_;
-  if (tables_)
-    in_turn([tables = std::shared_ptr<BatchTables>(std::move(tables_))]() mutable { tables.reset(); });
+  in_turn([tables = std::move(tables_), disk = std::move(disk_)]() mutable {
+    tables.reset();
+    disk.reset();
+  });
   const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
   const Text number = run_.link_number_text.empty() ? "" : "（" + run_.link_number_text + "）";
   world_.window.status(number + Text(how) + failures() + skipped +
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
-  world_.window.mark_lines(failed_);
+  lost_.insert(lost_.end(), failed_.begin(), failed_.end());
+  world_.window.mark_lines(lost_);
   world_.window.counter(Text(welcome));
   if (!host_->settings().store.batch.silent_end) world_.desktop.play_sound();
   set_state(BatchState::idle);
@@ -423,7 +447,7 @@ void Batch::stop() {
   if (state_ != BatchState::running) return;
   set_state(BatchState::stopping);
   stop_.request_stop();
-  if (!at_work_) end("已停止下载！");
+  if (!at_work_) end_early();
 }
 
 bool Batch::finish(std::chrono::milliseconds most) {

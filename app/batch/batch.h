@@ -9,6 +9,7 @@
 #include "app/batch/history.h"
 #include "platform/desktop.h"
 #include "sites/routes.h"
+#include "visit/disk_check.h"
 #include "visit/helpful_user.h"
 #include "visit/network.h"
 
@@ -87,6 +88,8 @@ class Batch {
   void begin_link(const Text& line);
   void end_of_list();
   void list_ended();
+  void hear_from_disk();
+  void end_early(const Path& full_disk = {});
   void end_for_disk(const Text& folder, bool has_failed);
   void end(View how);
   Text failures() const;
@@ -99,8 +102,8 @@ class Batch {
   Outcome try_item(Text& link, const std::stop_token&);
   bool follow(Text& link, const std::stop_token&);
   Then item_ended(const Outcome&, const Text& line, const Text& link, bool stopped);
+  void await_disk(Outcome, const Text& line, const Text& link, bool known);
   bool is_known(const Text& link) const;
-  void remember(const std::vector<Text>& links);
   void note_problem(View problem);
 
   World world_;
@@ -108,7 +111,9 @@ class Batch {
   Network network_;
   History history_;
   FolderBook folders_;
-  std::unique_ptr<BatchTables> tables_;
+  std::shared_ptr<BatchTables> tables_;
+  std::shared_ptr<DiskCheck> disk_;  // The links that have ended are here until the disk has their files.
+  std::vector<Text> lost_;           // The lines of links whose files the disk has lost.
   // One for each shop: a user who doesn't sign in there is not asked again for each link.
   std::map<const Route*, HelpfulUser> users_;
   std::shared_ptr<KnownSites> sites_;

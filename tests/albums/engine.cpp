@@ -282,16 +282,33 @@ TEST_F(AlbumEngine, WhatTheDiskLosesIsSavedAnew) {
     shop.page("a.com/" + name, "/" + name + ".jpg");
   }
   {
-    const FailingDisk disk;
+    const BadDisk disk(BadDisk::loses);
     download();
   }
   EXPECT_EQ(world.order.options["address"], both);
   EXPECT_TRUE(contains(world.status_lines.back(), "磁盘出错")) << world.status_lines.back();
-  EXPECT_EQ(shop.requests_for("a.com/2.jpg"), 0);
+  EXPECT_EQ(state(0), "下载失败");
   download();
   EXPECT_EQ(world.order.options["address"], "");
   EXPECT_EQ(files(), (std::set<std::string>{"1/01.jpg", "2/01.jpg"}));
   EXPECT_EQ(shop.requests_for("a.com/1.jpg"), 2);
+}
+
+TEST_F(AlbumEngine, NoAlbumWaitsForASlowDisk) {
+  world.order.options = {{"address", "http://a.com/1"}, {"remove_finished", "1"}};
+  for (const Text name : {"1", "2"}) {
+    add({.title = name, .count = "1", .url = "http://a.com/" + name});
+    shop.page("a.com/" + name, "/" + name + ".jpg");
+  }
+  std::optional<BadDisk> disk(std::in_place, BadDisk::hangs);
+  world.on_counter = [&] {
+    if (!disk || files().size() < 2) return;
+    EXPECT_EQ(world.order.options["address"], "http://a.com/1");
+    disk.reset();
+  };
+  download();
+  EXPECT_EQ(world.order.options["address"], "");
+  EXPECT_EQ(world.status_lines.back(), "已下载完成！");
 }
 
 TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {

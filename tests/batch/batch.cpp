@@ -330,7 +330,7 @@ TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
     const auto http = make_http();
     const std::vector<Text> list{link, "http://img.a.cn/2.jpg"};
     {
-      const FailingDisk disk;
+      const BadDisk disk(BadDisk::loses);
       run(list[0] + "\n" + list[1], *http);
     }
     EXPECT_EQ(window.box, list);
@@ -343,6 +343,36 @@ TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
     EXPECT_EQ(files(), saved);
     EXPECT_EQ(shop.requests_for(picture), 2 * asked) << picture;
   }
+}
+
+TEST_F(BatchTest, NobodyWaitsForASlowDisk) {
+  settings.options.remove_finished_links = settings.store.batch.no_dated_folder =
+      settings.store.batch.skips_history = window.after.power_off = true;
+  const std::vector<Text> list{"http://a.cn/1.jpg", "http://a.cn/2.jpg", "http://a.cn/3.jpg"};
+  const std::vector<std::string> saved{"1.jpg", "2.jpg", "3.jpg"};
+  for (const bool program_ends : {false, true}) {
+    const BadDisk disk(BadDisk::hangs);
+    before_loop = [&](Batch& batch) {
+      window.on_status = [&](const Text& text) {
+        if (text != disk_writes) return;
+        EXPECT_EQ(files(), saved);
+        if (!program_ends) return batch.stop();
+        EXPECT_TRUE(batch.finish(std::chrono::seconds(60)));
+      };
+    };
+    run(list[0] + "\n" + list[1] + "\n" + list[2]);
+    EXPECT_EQ(window.statuses.back(), "（3/3）已停止下载！");
+    EXPECT_EQ(window.box, list);
+    EXPECT_TRUE(History(folder / "data" / to_path("历史下图.txt")).items().empty());
+    EXPECT_EQ(desktop.power_offs, 0);
+  }
+  before_loop = {};
+  window.on_status = {};
+  run(list[0] + "\n" + list[1] + "\n" + list[2]);
+  EXPECT_EQ(window.statuses.back(), "（3/3）全部下载完毕！");
+  EXPECT_TRUE(window.box.empty());
+  EXPECT_EQ(files(), saved);
+  EXPECT_EQ(desktop.power_offs, 1);
 }
 
 TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {

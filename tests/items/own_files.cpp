@@ -30,6 +30,21 @@ TEST(OwnFiles, AreKnownUntilTheUserChangesThem) {
     EXPECT_FALSE(files.find(PictureKind::main, "http://a.cn/" + Text(name)));
 }
 
+// Its names may be on the disk before the files are, and before what was noted of them.
+TEST(OwnFiles, TakeThePlaceOfWhatAPowerCutHasEmptied) {
+  const TemporaryFolder folder;
+  for (const auto names : {OwnFiles::Names::renewed, OwnFiles::Names::kept}) {
+    for (const char* name : {"1.jpg", "2.jpg"}) write_file(folder / name, "");
+    Outcome outcome;
+    OwnFiles files(outcome, names);
+    files.open(folder / "notes", folder.path());
+    EXPECT_EQ(files.save(folder / "1.jpg", {.url = "http://a.cn/1.jpg"}, {.bytes = "picture"}).file,
+              folder / "1.jpg");
+    EXPECT_EQ(files.save(folder / "2.jpg", {.url = "http://a.cn/2.jpg"}, {.bytes = "other"}).file,
+              folder / "2.jpg");
+  }
+}
+
 // Each of two people has a book of his own.
 TEST(FolderBook, GivesAFolderToWhoMakesIt) {
   const TemporaryFolder folder;

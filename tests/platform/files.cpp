@@ -54,6 +54,15 @@ TEST(Files, ReplaceNothingThatSomebodyElseHasPutThereMeanwhile) {
   EXPECT_EQ(read_file(folder / "1.jpg"), "another picture");
 }
 
+// The user may move a file away as soon as he sees it, or pull out the disk.
+TEST(Files, AreLostOnlyWithTheirDisk) {
+  const TemporaryFolder folder;
+  write_file(folder / "1.jpg", "picture");
+  const std::vector<Path> files{folder / "1.jpg", folder / "moved away.jpg"};
+  EXPECT_TRUE(disk_has(files, folder.path(), {}));
+  EXPECT_FALSE(disk_has(files, folder / "pulled out", {}));
+}
+
 TEST(Files, OnlyWhatACrashLeftBehindIsCleared) {
   TemporaryFolder folder;
   NewFile being_written(folder / "video.mp4");

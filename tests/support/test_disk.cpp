@@ -1,27 +1,32 @@
 #include "tests/support/test_disk.h"
 
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
+#include <new>
 
 namespace {
-std::atomic<bool> has_news = false;
-}
+// The process that waits for the disk sees it, too.
+std::atomic<int>& fault = *new (::mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE,
+                                       MAP_SHARED | MAP_ANONYMOUS, -1, 0)) std::atomic<int>(0);
+}  // namespace
 
 void use_test_disk() {}
 
-FailingDisk::FailingDisk() {
-  has_news = true;
+BadDisk::BadDisk(Fault now) {
+  fault = now;
 }
 
-FailingDisk::~FailingDisk() {
-  has_news = false;
+BadDisk::~BadDisk() {
+  fault = 0;
 }
 
 // The test program has it in place of the system's.
-extern "C" int syncfs(int) noexcept {
-  if (!has_news.exchange(false)) return 0;
+extern "C" int fsync(int) {
+  while (fault == BadDisk::hangs) ::usleep(1000);
+  if (fault == 0) return 0;
   errno = EIO;
   return -1;
 }

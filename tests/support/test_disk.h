@@ -2,12 +2,12 @@
 // Tests don't wait until the real disk has their files.
 void use_test_disk();
 
-// While it lives, the disk takes every file and loses it. The system tells so only once, as it does with a
-// real one.
-class FailingDisk {
+// While it lives, the disk takes every file, and loses it or never ends writing it.
+class BadDisk {
  public:
-  FailingDisk();
-  ~FailingDisk();
-  FailingDisk(const FailingDisk&) = delete;
-  FailingDisk& operator=(const FailingDisk&) = delete;
+  enum Fault { loses = 1, hangs };
+  explicit BadDisk(Fault);
+  ~BadDisk();
+  BadDisk(const BadDisk&) = delete;
+  BadDisk& operator=(const BadDisk&) = delete;
 };

@@ -1,0 +1,53 @@
+#include "visit/disk_check.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "visit/own_files.h"
+
+// Asking takes some milliseconds, and a quick batch ends many links in a second.
+constexpr std::chrono::milliseconds a_moment{100};
+
+void DiskCheck::add(const Outcome& outcome, Then then) {
+  const std::lock_guard lock(mutex_);
+  ended_.push_back({outcome.files, outcome.notes, std::move(then)});
+  changed_.notify_all();
+}
+
+void DiskCheck::tell() {
+  std::unique_lock lock(mutex_);
+  const std::vector<Visit> told = std::exchange(told_, {});
+  lock.unlock();
+  for (const Visit& visit : told) visit.then(visit.has_all);
+}
+
+void DiskCheck::wait(const std::stop_token& stop) {
+  std::unique_lock lock(mutex_);
+  is_awaited_ = true;
+  changed_.notify_all();
+  changed_.wait(lock, stop, [this] { return ended_.empty() && !asking_; });
+}
+
+void DiskCheck::ask(const std::stop_token& stop) {
+  std::unique_lock lock(mutex_);
+  while (changed_.wait(lock, stop, [this] { return !ended_.empty(); })) {
+    std::vector<Visit> visits = std::exchange(ended_, {});
+    asking_ = true;
+    lock.unlock();
+    std::vector<Path> files;
+    for (const Visit& visit : visits) files.insert(files.end(), visit.notes.begin(), visit.notes.end());
+    for (const Visit& visit : visits) files.insert(files.end(), visit.files.begin(), visit.files.end());
+    const bool has_all = disk_has(files, save_folder_, stop);
+    if (stop.stop_requested()) return;
+    for (Visit& visit : visits) {
+      visit.has_all = has_all;
+      if (!has_all) std::ranges::for_each(visit.notes, distrust_notes);
+    }
+    lock.lock();
+    std::ranges::move(visits, std::back_inserter(told_));
+    asking_ = false;
+    news_();
+    changed_.notify_all();
+    changed_.wait_for(lock, stop, a_moment, [this] { return is_awaited_; });
+  }
+}
