@@ -162,7 +162,7 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
 void Collection::search(const Search& search) {
   Crawl crawl({run_.host, run_.http, user_, run_.stop, sites_}, search.wish, taken_);
   crawl.page_pause = run_.host.page_pause();
-  if (done_ > 0) pause(crawl, between_searches);
+  if (done_ > 0 && !sites_->rests(crawl.link)) pause(crawl, between_searches);
   if (!search.folder.empty()) begin_folder(search.folder);
   bool found = false;
   for (const CrawlRoute* way = search.route; way && !found && crawl.going(); way = way->otherwise) {
@@ -199,7 +199,7 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
     seen.insert(page.links.begin(), page.links.end());
     const bool has_ended = !page.failed && (page.links.empty() || (crawl.pages == 0 && seen.size() == known));
     if (number >= last || has_ended || failures == most_failures) break;
-    pause(crawl, way.pause);
+    if (!sites_->rests(crawl.asked)) pause(crawl, way.pause);
   }
   if (!seen.empty()) name_gaps(folder, std::move(failed), failures);
   return !seen.empty();

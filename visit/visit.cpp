@@ -135,7 +135,10 @@ Reading Visit::read(const Request& request, const Marks& marks, const Gate& gate
 
 Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
   const Text address = complete_address(page_address, request.url);
-  if (run_.sites->rests(address)) return {.answer = {.status = too_many_questions, .url = address}};
+  if (run_.sites->rests(address)) {
+    if (!outcome.page_found) outcome.pauses = 0;  // Nothing was asked.
+    return {.answer = {.status = too_many_questions, .url = address}};
+  }
   Reading reading =
       request.is_page ? read_page(request, address, is_wanted, gate) : ask_client(request, is_wanted, gate);
   if (reading.answer.limited()) run_.sites->note_rest(address);

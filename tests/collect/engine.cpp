@@ -213,6 +213,22 @@ TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   }
 }
 
+TEST(Collecting, LetsASiteRestThatWantsIt) {
+  TestShop shop("sfbest");
+  shop.answer("www.sfbest.com/www/90-0-0-0-1-0.html", {.status = 429});
+  LinkWorld world;
+  Search search = search_at(list_at("www.sfbest.com/www/90-0-0-0-0-0.html"));
+  search.wish.last_page = 9;
+  Search next = search;
+  next.folder = "茶";
+  collect_links(world.run(), {search, next}, "");
+  EXPECT_EQ(
+      world.last_status,
+      "共获得 1 个宝贝链接！没有取到：第 2 页起、茶。网站提示访问太频繁，请过一会儿再试，并加长间隔时间！");
+  EXPECT_EQ(shop.requests().size(), 2u);
+  EXPECT_EQ(world.paused, std::chrono::milliseconds(1000)) << "who isn't asked needs no pause";
+}
+
 TEST(Collecting, AsksForALoginOnce) {
   TestShop shop("example");
   const Text login = "<title>登录</title><form id=login-form></form>";

@@ -64,8 +64,10 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
     TestShop shop("none");
     shop.answer("www.test.com/item", limit);
     User user;
-    for (int i = 0; i < 2; ++i) {
-      EXPECT_FALSE(user.run(test_site(), item_link).finished());
+    for (const int pauses : {1, 0}) {
+      const Outcome outcome = user.run(test_site(), item_link);
+      EXPECT_FALSE(outcome.finished());
+      EXPECT_EQ(outcome.pauses, pauses) << "who isn't asked needs no pause";
       EXPECT_TRUE(contains(user.status_lines.back(), "访问太频繁")) << user.status_lines.back();
     }
     EXPECT_EQ(shop.requests_for("www.test.com/item"), 1);
