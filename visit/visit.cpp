@@ -220,7 +220,8 @@ Reading Visit::open_page(const Request& request, PageRequest page, const AnswerT
 
   BrowserPage shown = browser(page);
   const bool is_there = shown.end == BrowserPage::End::ready;
-  Answer answer{.status = shown.status, .url = shown.address};
+  // The user may have passed a check that came with another status.
+  Answer answer{.status = is_there ? 200 : shown.status, .url = shown.address};
   if (!is_there && asks_for_rest(answer, shown.source)) answer.status = too_many_questions;
   if (!is_there && says_gone(shown.source)) answer.status = 410;
   // Who closes the window may have passed all the same. Without an address, none was shown any more.

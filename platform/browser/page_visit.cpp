@@ -119,9 +119,15 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
     extent_.clear();
   };
   // Loading may not end when a picture server is silent. The page is looked at all the same, after eight
-  // seconds.
-  connect(&page, &QWebEnginePage::loadStarted, this, [=] { look_after(8s); });
-  connect(&page, &QWebEnginePage::loadFinished, this, [=, &profile] { look_after(profile.settle); });
+  // seconds. The text that the site sent is there sooner.
+  connect(&page, &QWebEnginePage::loadStarted, this, [=, this, &profile] {
+    loads_until_ = Clock::now() + 8s;
+    look_after(profile.decode ? 2s : 8s);
+  });
+  connect(&page, &QWebEnginePage::loadFinished, this, [=, this, &profile] {
+    loads_until_ = {};
+    look_after(profile.settle);
+  });
   connect(&page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
     const bool told = loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
     if (viewed_.empty()) status_ = told ? loading.errorCode() : 0;
@@ -267,6 +273,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
   Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
                              page.value(0).toString().toStdString());
   if (counts(text)) return end(End::ready, std::move(text), true);
+  if (Clock::now() < loads_until_) return;
   if (needs_user) return ask_user();
   if (page.isEmpty() && (is_ready || !user_acts_)) return view_source();
   if (is_ready && stands_for(seen, profile.still)) end(End::ready, std::move(source));

@@ -76,7 +76,7 @@ class PageVisit final : public QObject {
   const Limits limits_;
   const Told told_;
   QTimer ticks_;
-  Clock::time_point limit_, look_at_, reload_at_;
+  Clock::time_point limit_, look_at_, reload_at_, loads_until_;
   int reloads_left_, look_ = 0;
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
 

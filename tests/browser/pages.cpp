@@ -550,9 +550,12 @@ TEST(Pages, ComeAsTheSiteSentThem) {
                             .needs_user = holds("login-form"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text};
-  const Text offers_login = "<div class=login-form></div>" + Text(30000, ' ');
+  const Text offers_login = "<div class=login-form></div><img src=/silent.jpg>" + Text(30000, ' ');
+  shop().answer("sent.com/silent.jpg", {.delay = 60s});
   shop().answer("sent.com/whole", {.body = gbk_bytes(item + offers_login), .type = "text/html"});
+  const auto begin = std::chrono::steady_clock::now();
   EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).as_sent);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, 7s) << "it waits for a silent picture";
   for (const Text page : {"free", "fenced"}) {
     const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
     EXPECT_TRUE(shown.as_sent);
