@@ -33,6 +33,11 @@ bool is_login(View piece) {
   return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
+// No description does so. Checks in words that nobody has met yet do.
+bool only_wants_click(View piece) {
+  return contains_any(piece, {"<button", "<input"}, Case::any) && !contains(piece, "<img", Case::any);
+}
+
 bool is_wall(View piece) {
   return is_login(piece) || is_alibaba_wall(piece) || is_check(piece);
 }
@@ -72,7 +77,7 @@ bool browser_may_help(const Answer& answer) {
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
-    if (mark == any_html) return is_html(answer) && !is_wall(answer);
+    if (mark == any_html) return is_html(answer) && !is_wall(answer) && !only_wants_click(answer);
     if (mark == any_style_sheet) return is_style_sheet(answer);
     return !mark.empty() && contains(answer, mark);
   });

@@ -11,6 +11,7 @@
 inline const std::pair<const char*, Answer> refusals[] = {
     {"error", {.status = 503, .body = "busy"}},
     {"login", {.status = 200, .body = "<form action='/login'><input type='password'></form>"}},
+    {"button", {.status = 200, .body = "<title>Hello</title><button>I am here</button>"}},
     {"check", {.status = 200, .body = "<script>document.cookie = 'a=1'; location.reload()</script>"}},
     {"refusal", {.status = 200, .body = R"({"ret":["FAIL"],"code":403,"data":null})"}}};
 
