@@ -25,8 +25,9 @@ View why_missing(const Work& work, const Answer& answer, bool is_interface = fal
 }
 
 // What the browser shows is judged on the window's thread, while the item's own one waits.
-bool shows_item(Work& work, View page) {
+bool shows_item(Work& work, View page, bool is_interface) {
   const PageFetch& fetch = work.site.page;
+  if (is_interface && trim(page).starts_with('<')) return false;  // a login or a check
   if (!fetch.marks.empty()) return holds(page, fetch.marks);
   work.page = page;
   return !work.site.main_pictures(work).empty();
@@ -39,10 +40,7 @@ void fetch_page(Work& work) {
   const bool is_interface = !request.is_page;
   request.is_page |= fetch.browser != nullptr;
   request.by_scripts = fetch.by_scripts;
-  const AnswerTest is_item = [&](View page) {
-    const bool is_other_page = is_interface && trim(page).starts_with('<');
-    return !is_other_page && shows_item(work, page);
-  };
+  const AnswerTest is_item = [&](View page) { return shows_item(work, page, is_interface); };
   Gate gate;
   if (fetch.browser) gate.show = [&](View) { return fetch.browser(work); };
   if (request.url.empty()) {  // The shop may have found the page in the link itself.
