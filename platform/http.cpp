@@ -411,7 +411,9 @@ class CurlHttp : public Http {
 
   Answer send(const Request& request, std::stop_token stop, const Path* into) override {
     const auto harmful = [](const Text& line) { return has_control_characters(line); };
-    if (harmful(request.url) || harmful(request.cookies) ||
+    // No server takes such a long address, and curl would wait with the rest of it.
+    constexpr std::size_t too_long = 20'000;
+    if (request.url.size() > too_long || harmful(request.url) || harmful(request.cookies) ||
         std::any_of(request.headers.begin(), request.headers.end(), harmful)) {
       return {.url = request.url, .end = Answer::End::refused};
     }

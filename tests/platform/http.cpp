@@ -59,6 +59,7 @@ TEST(Http, TellsEveryFailureAndLeavesNoFile) {
       {{.url = "http://a.com/local"}, End::refused, false},
       {{.url = "file:///etc/hostname"}, End::refused, false},
       {{.url = "http://a.com/\r\nX: 1"}, End::refused, false},
+      {{.url = "https://a.com/" + Text(100'000, '1') + ".jpg"}, End::refused, false},
       {{.url = "http://a.com/a.jpg", .headers = {"A: b\r\nX: 1"}}, End::refused, false},
       {{.url = "http://a.com/a.jpg", .cookies = "a=b\nX: 1"}, End::refused, false},
   };
