@@ -100,6 +100,8 @@ class Visit {
   // 网址设置. "": he named none, or it didn't answer in time.
   Text request_page_via_relay(View url);
   BrowserPage browser(const PageRequest&);
+  // From now on the browser opens the site's pages at once.
+  void leave_to_browser(View address) { run_.sites->note_browser(address); }
   bool kept_out() const { return gate_closed_; }  // Whether the user didn't pass a login or check.
   // Fetches a picture, a video or another file, and tries once more where that may help. With a path it goes
   // into that file. Any thread may call.

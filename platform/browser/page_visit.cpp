@@ -122,6 +122,7 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   // seconds. The text that the site sent is there sooner.
   connect(&page, &QWebEnginePage::loadStarted, this, [=, this, &profile] {
     loads_until_ = Clock::now() + 8s;
+    if (viewed_.empty()) finished_.clear();
     look_after(profile.decode ? 2s : 8s);
   });
   connect(&page, &QWebEnginePage::loadFinished, this, [=, this, &profile] {
@@ -163,10 +164,9 @@ std::unique_ptr<PageWindow> PageVisit::take_list() {
 
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
-  if (Clock::now() > limit_) {
-    if (!finished_.empty()) return end(End::ready, std::move(finished_));
-    return end(closed_ || user_acts_ ? End::closed : End::timed_out);
-  }
+  if (!finished_.empty() && Clock::now() > std::min(limit_, finished_at_ + limits_.hidden))
+    return end(End::ready, std::move(finished_));
+  if (Clock::now() > limit_) return end(closed_ || user_acts_ ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
     window_->page().runJavaScript(with_text(what_scripts_hold, name), QWebEngineScript::MainWorld,
@@ -265,7 +265,7 @@ bool PageVisit::tells_why(View text) {
 void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user) {
   const PageProfile& profile = order_->request.profile;
   const QVariant sent = seen.value(6);
-  if (is_ready && finished_.empty()) limit_ = std::min(limit_, Clock::now() + limits_.hidden);
+  if (finished_.empty()) finished_at_ = Clock::now();
   finished_ = is_ready ? source : Text();
   if (!sent.isValid()) return run(ask_for_sent_page);
   if (sent.isNull()) return;  // It is on its way.

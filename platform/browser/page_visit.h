@@ -81,7 +81,9 @@ class PageVisit final : public QObject {
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
 
   int status_ = 0;
-  Text finished_{};  // The page as its scripts made it, while the text that the site sent is on its way.
+  // The page as its scripts made it, and since when the text that the site sent is on its way.
+  Text finished_{};
+  Clock::time_point finished_at_{};
   Text viewed_{};  // The address of the page whose source is viewed, because it lets nobody ask for it again.
 
   QVariantList held_{};  // a document's start time, and what its script's variable held last
