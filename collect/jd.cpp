@@ -154,8 +154,8 @@ Text jd_visitor(const Crawl& crawl) {
 
 bool is_new_jd_item(Crawl& crawl, const Text& link) {
   if (!crawl.wish.one_of_each) return true;
-  const Text page = crawl.read({.url = link}, {"skuid:", "SkuId:"}).text;
-  Text own = number_behind(page, "skuid:");  // The numbers of other items stand behind the first one.
+  const Text page = crawl.read({.url = link, .is_page = true}, {"skuid", "SkuId:"}).text;
+  Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
   if (own.empty()) own = number_behind(page, "SkuId:");
   if (own.empty()) return true;
   const bool is_new = crawl.taken.insert(own).second;

@@ -26,7 +26,7 @@ struct CrawlRoute {
   PageRequest (*check)(Crawl&, View answer) = nullptr;
   int (*pages)(View list) = nullptr;  // How many pages the list has; 0: it doesn't tell.
   // A page without links belongs to the list when it holds one of these texts: it is behind the last page, or
-  // the shop is empty. Without these texts a list that doesn't tell its length counts as one page.
+  // the shop is empty. Without the first text a list that doesn't tell its length counts as one page.
   std::array<View, 2> nothing_more{};
   std::vector<Text> (*links)(Crawl&, View list) = nullptr;
   bool (*wanted)(Crawl&, const Text& link) = nullptr;
