@@ -216,7 +216,7 @@ Reading Visit::open_page(const Request& request, PageRequest page, const AnswerT
     };
     profile.tells_why = [](View text) { return says_gone(text) || asks_for_rest({}, text); };
     if (!request.by_scripts) profile.decode = page_bytes_to_text;
-    profile.still = std::chrono::seconds(1);
+    if (!profile.scrolls) profile.still = std::chrono::seconds(1);
     if (profile.hint.empty()) profile.hint = "请按提示登录或完成验证，网页显示后本窗口会自动关闭";
   }
   if (!profile.hint.empty())
