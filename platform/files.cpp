@@ -259,7 +259,7 @@ bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token
   const auto has_all = [&] { return file_exists(folder) && all(begin_to_write) && all(::fsync); };
   const pid_t writer = ::fork();
   if (writer < 0) return has_all();
-  if (writer == 0) {
+  if (writer == 0) {  // This process must not ask for memory, which another thread may have locked.
     ::close_range(0, ~0U, 0);
     ::_exit(has_all() ? 0 : 1);
   }

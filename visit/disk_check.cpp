@@ -10,15 +10,15 @@ constexpr std::chrono::milliseconds a_moment{100};
 
 void DiskCheck::add(const Outcome& outcome, Then then) {
   const std::lock_guard lock(mutex_);
-  ended_.push_back({outcome.files, outcome.notes, std::move(then)});
+  ended_.push_back({outcome, std::move(then)});
   changed_.notify_all();
 }
 
 void DiskCheck::tell() {
   std::unique_lock lock(mutex_);
-  const std::vector<Visit> told = std::exchange(told_, {});
+  const std::vector<Ended> answered = std::exchange(answered_, {});
   lock.unlock();
-  for (const Visit& visit : told) visit.then(visit.has_all);
+  for (const Ended& visit : answered) visit.then(visit.has_all);
 }
 
 void DiskCheck::wait(const std::stop_token& stop) {
@@ -31,22 +31,22 @@ void DiskCheck::wait(const std::stop_token& stop) {
 void DiskCheck::ask(const std::stop_token& stop) {
   std::unique_lock lock(mutex_);
   while (changed_.wait(lock, stop, [this] { return !ended_.empty(); })) {
-    std::vector<Visit> visits = std::exchange(ended_, {});
+    std::vector<Ended> visits = std::exchange(ended_, {});
     asking_ = true;
     lock.unlock();
     std::vector<Path> files;
-    for (const Visit& visit : visits) files.insert(files.end(), visit.notes.begin(), visit.notes.end());
-    for (const Visit& visit : visits) files.insert(files.end(), visit.files.begin(), visit.files.end());
+    for (const auto kind : {&Outcome::notes, &Outcome::files})
+      for (const Ended& visit : visits) std::ranges::copy(visit.outcome.*kind, std::back_inserter(files));
     const bool has_all = disk_has(files, save_folder_, stop);
     if (stop.stop_requested()) return;
-    for (Visit& visit : visits) {
+    for (Ended& visit : visits) {
       visit.has_all = has_all;
-      if (!has_all) std::ranges::for_each(visit.notes, distrust_notes);
+      if (!has_all) std::ranges::for_each(visit.outcome.notes, distrust_notes);
     }
     lock.lock();
-    std::ranges::move(visits, std::back_inserter(told_));
+    std::ranges::move(visits, std::back_inserter(answered_));
     asking_ = false;
-    news_();
+    if (news_) news_();
     changed_.notify_all();
     changed_.wait_for(lock, stop, a_moment, [this] { return is_awaited_; });
   }

@@ -14,8 +14,7 @@ class DiskCheck {
  public:
   using Then = std::function<void(bool has_all)>;
   // `news` is called on a thread of its own when there is something to tell.
-  explicit DiskCheck(
-      Path save_folder, std::function<void()> news = [] {})
+  explicit DiskCheck(Path save_folder, std::function<void()> news = {})
       : save_folder_(std::move(save_folder)), news_(std::move(news)) {}
 
   void add(const Outcome&, Then);
@@ -24,8 +23,8 @@ class DiskCheck {
   void wait(const std::stop_token&);  // until there is something to tell of all
 
  private:
-  struct Visit {
-    std::set<Path> files, notes;
+  struct Ended {
+    Outcome outcome;
     Then then;
     bool has_all = false;
   };
@@ -35,7 +34,7 @@ class DiskCheck {
   const std::function<void()> news_;
   std::mutex mutex_;
   std::condition_variable_any changed_;
-  std::vector<Visit> ended_{}, told_{};
+  std::vector<Ended> ended_{}, answered_{};
   bool asking_ = false, is_awaited_ = false;
   std::jthread thread_{[this](const std::stop_token& stop) { ask(stop); }};  // the last member
 };
