@@ -49,7 +49,7 @@ void fetch_page(Work& work) {
   }
   if (fetch.browser_first) work.run.sites->note_browser(work.link);
   Reading page = work.Visit::read(request, is_item, gate);
-  if (page.text.empty() && fetch.login && !tells_gone(page.answer)) {
+  if (page.text.empty() && fetch.login && !page.answer.limited() && !tells_gone(page.answer)) {
     work.browser(fetch.login(work));  // Who closes the window may have signed in all the same.
     page = work.Visit::read(request, is_item, gate);
   }

@@ -64,8 +64,10 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
     TestShop shop("none");
     shop.answer("www.test.com/item", limit);
     User user;
+    Site site = test_site();
+    site.page.login = [](Item& item) { return PageRequest{item.link, {.hint = "登录"}}; };
     for (const int pauses : {1, 0}) {
-      const Outcome outcome = user.run(test_site(), item_link);
+      const Outcome outcome = user.run(site, item_link);
       EXPECT_FALSE(outcome.finished());
       EXPECT_EQ(outcome.pauses, pauses) << "who isn't asked needs no pause";
       EXPECT_TRUE(contains(user.status_lines.back(), "访问太频繁")) << user.status_lines.back();
