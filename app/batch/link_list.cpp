@@ -2,11 +2,11 @@
 
 #include <unicode/utf8.h>
 
+#include <QChar>
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
 
-#include "platform/gui/text.h"
 #include "sites/routes.h"
 #include "toolkit/digest.h"
 #include "toolkit/encoding.h"
@@ -18,7 +18,8 @@ namespace {
 
 constexpr View line_end = "\r\n";
 constexpr View between_words = " \t\r\n\"'<>`";  // No address holds them.
-constexpr View behind_link = ".,;:!?()[]{}|~";   // At its end these belong to the text around it.
+constexpr View between_links = " ,;|";
+constexpr View behind_link = ".,;:!?()[]{}|~";  // At its end these belong to the text around it.
 
 // Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
@@ -48,20 +49,93 @@ std::size_t end_of_link(View text) {
   return text.size();
 }
 
+Text with_line_ends(View list) {
+  Text result;
+  for (const Text& line : lines(list)) result.append(line).append(line_end);
+  return result;
+}
+
+bool is_part_of_word(char32_t c) {
+  return c < 0x80 ? c > ' ' && c < 0x7F : QChar::isLetterOrNumber(c) || QChar::isMark(c);
+}
+
+// Chinese words stand right behind an address, while letters of other languages are a part of it.
+bool is_part_of_address(char32_t c) {
+  const QChar::Script script = QChar::script(c);
+  return is_part_of_word(c) && script != QChar::Script_Han && script != QChar::Script_Hiragana &&
+         script != QChar::Script_Katakana;
+}
+
+// The text up to the first character that doesn't fit, without the punctuation in front of it.
+View begin_of(View text, bool (*fits)(char32_t)) {
+  const auto size = static_cast<std::int32_t>(text.size());
+  std::int32_t end = 0;
+  for (std::int32_t next = 0; next < size; end = next) {
+    UChar32 c = 0;
+    U8_NEXT(text.data(), next, size, c);
+    if (!fits(static_cast<char32_t>(c))) break;
+  }
+  return text.substr(0, text.substr(0, static_cast<std::size_t>(end)).find_last_not_of(behind_link) + 1);
+}
+
+// The address at the begin of a word. Chinese letters may also stand inside it, as an item's title or what
+// was searched for.
+View address_in(View text) {
+  text = text.substr(0, end_of_link(text));
+  const View link = begin_of(text, is_part_of_address), rest = text.substr(link.size());
+  const bool lacks_value = link.find('=', link.find_last_of("?&")) == link.size() - 1;
+  const bool has_more_values = contains(rest, "&") && contains(rest, "=");
+  if (rest.empty() || (is_item(link) && !has_more_values)) return link;
+  const auto last = std::find_if(text.rbegin(), text.rend(), [](char c) {
+    return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
+  });
+  const View longer(text.begin(), last.base());
+  if (is_item(longer)) return longer;
+  return lacks_value || has_more_values ? begin_of(text, is_part_of_word) : link;
+}
+
+View address_at(View text) {
+  return address_in(text.substr(0, text.find_first_of(between_words)));
+}
+
+// Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
+// a sentence, not to an address.
+bool is_whole_link(View line) {
+  return without_scheme(line) != line && line.find_first_of(between_words) == View::npos &&
+         begin_of(line, is_part_of_word) == line;
+}
+
+// Whether the line is an address as browsers show it: "item.taobao.com/item.htm?id=5".
+bool is_link_without_scheme(View line) {
+  const View host = line.substr(0, std::min(line.find('/'), line.size()));
+  return host.size() < line.size() && address_at(line) == line && host.find('.') != View::npos &&
+         host.find_first_not_of("0123456789.") != View::npos;
+}
+
+bool is_link(View text) {
+  return without_scheme(text) != text || is_item(text) || is_link_without_scheme(text);
+}
+
+// Where the link of a further item begins that has no scheme.
+std::size_t next_item(View text) {
+  for (std::size_t at = 0, end; (at = text.find_first_of(between_links, at)) != View::npos; at = end) {
+    end = std::min(text.find_first_of(between_links, ++at), text.size());
+    if (is_item(text.substr(at, end - at))) return at;
+  }
+  return text.size();
+}
+
 // The links of a line that holds nothing else, or begins with one. Any other line stays whole.
 std::vector<Text> links_apart(View line) {
+  if (!is_link(address_at(line))) return {Text(line)};
   std::vector<Text> links;
-  if (without_scheme(line) == line) {
-    Text parts(line);
-    std::ranges::replace_if(
-        parts, [](char c) { return View(" ,;|").find(c) != View::npos; }, '\n');
-    links = lines(parts);
-    std::erase(links, "");
-    return std::ranges::all_of(links, is_item) ? links : std::vector{Text(line)};
-  }
-  for (std::size_t end; !line.empty(); line.remove_prefix(end)) {
-    end = end_of_link(line);
-    links.emplace_back(line.substr(0, line.find_last_not_of(" ,;|~", end - 1) + 1));
+  while (!line.empty()) {
+    View part = line.substr(0, end_of_link(line));
+    line.remove_prefix(part.size());
+    for (std::size_t end; !part.empty(); part.remove_prefix(end)) {
+      end = next_item(part);
+      links.emplace_back(part.substr(0, part.find_last_not_of(" ,;|~", end - 1) + 1));
+    }
   }
   return links;
 }
@@ -78,47 +152,6 @@ Text with_links_apart(View list) {
   return result;
 }
 
-Text with_line_ends(View list) {
-  Text result;
-  for (const Text& line : lines(list)) result.append(line).append(line_end);
-  return result;
-}
-
-// Whether an address in a copied text may hold this character. Chinese words stand right behind an address,
-// while letters of other languages are a part of it.
-bool belongs_to_address(char32_t c) {
-  if (c < 0x80) return c > ' ' && c < 0x7F;
-  const QChar::Script script = QChar::script(c);
-  return (QChar::isLetterOrNumber(c) || QChar::isMark(c)) && script != QChar::Script_Han &&
-         script != QChar::Script_Hiragana && script != QChar::Script_Katakana;
-}
-
-// The address at the begin of a word. Chinese letters may also stand inside it, as an item's title or what
-// was searched for.
-View address_in(View text) {
-  text = text.substr(0, end_of_link(text));
-  const auto size = static_cast<std::int32_t>(text.size());
-  std::int32_t end = 0;
-  for (std::int32_t next = 0; next < size; end = next) {
-    UChar32 c = 0;
-    U8_NEXT(text.data(), next, size, c);
-    if (!belongs_to_address(static_cast<char32_t>(c))) break;
-  }
-  const View front = text.substr(0, static_cast<std::size_t>(end));
-  const View link = front.substr(0, front.find_last_not_of(behind_link) + 1), rest = text.substr(link.size());
-  const bool has_more_values = contains(rest, "&") && contains(rest, "=");
-  if (front == text || (is_item(link) && !has_more_values)) return link;
-  const auto last = std::find_if(text.rbegin(), text.rend(), [](char c) {
-    return static_cast<unsigned char>(c) < 0x80 && behind_link.find(c) == View::npos;
-  });
-  const View longer(text.begin(), last.base());
-  return is_item(longer) ? longer : link;
-}
-
-View address_at(View text) {
-  return address_in(text.substr(0, text.find_first_of(between_words)));
-}
-
 // A line of the list without blanks, and without words or signs behind an item's link. An emoji stands in the
 // list as addresses have it.
 Text tidy_line(View line) {
@@ -131,24 +164,6 @@ Text tidy_line(View line) {
   const bool goes_on = std::ranges::any_of(rest, [](unsigned char c) { return std::isalnum(c); });
   const bool ends = !rest.empty() && !contains(rest, "&") && (has_words || !goes_on);
   return ends && is_item(link) ? Text(link) : replace(replace(whole, " ", ""), "　", "");
-}
-
-// Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
-// a sentence, not to an address.
-bool is_whole_link(View line) {
-  const bool link = without_scheme(line).size() < line.size();
-  if (!link || behind_link.find(line.back()) != View::npos || line.find_first_of(between_words) != View::npos)
-    return false;
-  return std::ranges::none_of(to_qstring(line).toUcs4(), [](char32_t c) {
-    return c >= 0x80 && (QChar::isPunct(c) || QChar::isSymbol(c) || QChar::isSpace(c));  // as 「 or an emoji
-  });
-}
-
-// Whether the line is an address as browsers show it: "item.taobao.com/item.htm?id=5".
-bool is_link_without_scheme(View line) {
-  const View host = line.substr(0, std::min(line.find('/'), line.size()));
-  return host.size() < line.size() && address_at(line) == line && host.find('.') != View::npos &&
-         host.find_first_not_of("0123456789.") != View::npos;
 }
 
 }  // namespace
@@ -229,6 +244,8 @@ Text lines_in(View text) {
     found |= whole || !links.empty();
     if (whole || is_link_without_scheme(line))
       result.append(line).append(line_end);
+    else if (links.empty() && is_item(link))
+      result.append(link).append(line_end);
     else
       for (const Text& each : links) result.append(each).append(line_end);
   };

@@ -38,8 +38,9 @@ TEST(LinkList, Tidying) {
       {"an address inside the query of another one",
        "http://a.cn/go?to=http://b.cn/1?id=2,http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D",
        "http://a.cn/go?to=http://b.cn/1?id=2|http://a.cn/go?x=%7B%22url%22:%22https://b.cn/%22%7D|"},
-      {"links without http", "item.jd.com/1.html,ebay.com/itm/2\nitem.jd.com/3.html item.jd.com/4.html",
-       "item.jd.com/1.html|ebay.com/itm/2|item.jd.com/3.html|item.jd.com/4.html|"},
+      {"links without http, also among others",
+       "item.jd.com/1.html,ebay.com/itm/2\nhttps://item.jd.com/3.html item.jd.com/4.htmlhttps://a.cn/5",
+       "item.jd.com/1.html|ebay.com/itm/2|https://item.jd.com/3.html|item.jd.com/4.html|https://a.cn/5|"},
       {"words and signs behind an item's link",
        "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html "
        "99元\nhttps://item.jd.com/3.html%F0%9F%91%8D\n"
@@ -112,6 +113,11 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1|https://item.jd.com/1.html|https://v.douyin.com/Ab1/|"
        "https://item.jd.com/2.html|https://item.jd.com/3.html|"
        "https://www.xiaohongshu.com/explore/6612aa?q=2024新款&xsec_token=AB|"},
+      {"links without http in front of others",
+       "shop9.taobao.com/search.htm?q=5,https://a.cn/1\nitem.jd.com/2.html 99元\n3.5/5 https://a.cn/3",
+       "shop9.taobao.com/search.htm?q=5|https://a.cn/1|item.jd.com/2.html|https://a.cn/3|"},
+      {"what was searched for", "看 https://tieba.baidu.com/f?kw=摄影&pn=50，很好 https://a.cn/?q=连衣裙 吧",
+       "https://tieba.baidu.com/f?kw=摄影&pn=50|https://a.cn/?q=连衣裙|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1 https://", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
