@@ -101,7 +101,8 @@ View address_at(View text) {
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
 // a sentence, not to an address.
 bool is_whole_link(View line) {
-  return without_scheme(line) != line && line.find_first_of(between_words) == View::npos &&
+  const View place = without_scheme(line);
+  return !place.empty() && place != line && line.find_first_of(between_words) == View::npos &&
          begin_of(line, is_part_of_word) == line;
 }
 
@@ -140,15 +141,15 @@ std::vector<Text> links_apart(View line) {
   return links;
 }
 
-// Begins a new line at each link. One that has a blank in front begins there whatever stands before it: the
-// blank was a line break once, or the border of a spreadsheet's cell.
+// Begins a new line at each link and at each cell of a spreadsheet. A link that has a blank in front begins
+// there whatever stands before it: the blank was a line break once.
 Text with_links_apart(View list) {
-  Text text = replace(list, "\t", " "), result;
+  Text text = replace(list, "\t", "\n"), result;
   for (View blank : {" ", "　"})
     for (View scheme : {"http://", "https://"})
       text = replace(text, Text(blank).append(scheme), Text(line_end).append(scheme), Case::any);
   for (const Text& line : lines(text))
-    for (const Text& link : links_apart(line)) result.append(link).append(line_end);
+    for (const Text& link : links_apart(trim(line))) result.append(link).append(line_end);
   return result;
 }
 
@@ -236,21 +237,16 @@ std::vector<Text> links_in_page(View html) {
 Text lines_in(View text) {
   Text result;
   bool found = false;
-  const auto take = [&](const Text& line) {
-    const std::vector<Text> links = links_in(line);
+  for (const Text& line : lines(with_links_apart(text))) {
+    std::vector<Text> links = links_in(line);
     const View link = address_at(line);
     const bool whole = (is_whole_link(line) && (link == line || !is_item(link))) || is_subfolder_line(line) ||
                        is_package_path(line);
     found |= whole || !links.empty();
-    if (whole || is_link_without_scheme(line))
-      result.append(line).append(line_end);
-    else if (links.empty() && is_item(link))
-      result.append(link).append(line_end);
-    else
-      for (const Text& each : links) result.append(each).append(line_end);
-  };
-  for (const Text& cell : lines(replace(text, "\t", "\n")))
-    std::ranges::for_each(links_apart(trim(cell)), take);
+    if (whole || is_link_without_scheme(line)) links = {line};
+    if (links.empty() && is_item(link)) links = {Text(link)};
+    for (const Text& each : links) result.append(each).append(line_end);
+  }
   return found ? result : Text();
 }
 

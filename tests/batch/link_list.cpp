@@ -26,8 +26,8 @@ TEST(LinkList, Tidying) {
        "http://a.cn/?id=12|http://a.cn/?id=1|"},
       {"repeats, blanks and empty lines go", " http://a.cn/1 \r\n\r\n\thttp://a.cn/2\r\nhttp://a.cn/1",
        "http://a.cn/1|http://a.cn/2|", 1},
-      {"two cells of a spreadsheet", "http://a.cn/1\thttps://a.cn/2　HTTP://a.cn/3",
-       "http://a.cn/1|https://a.cn/2|http://a.cn/3|"},
+      {"two cells of a spreadsheet", "http://a.cn/1\thttps://a.cn/2　HTTP://a.cn/3\t9.5",
+       "http://a.cn/1|https://a.cn/2|http://a.cn/3|9.5|"},
       {"phones' links with nothing between them, or only a sign",
        "https://h5.m.taobao.com/awp/core/detail.htm?id=5https://h5.m.taobao.com/awp/core/detail.htm?id=6\n"
        "https://v.douyin.com/Ab1/https://v.douyin.com/Ab2/\n"
@@ -116,8 +116,9 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
       {"links without http in front of others",
        "shop9.taobao.com/search.htm?q=5,https://a.cn/1\nitem.jd.com/2.html 99元\n3.5/5 https://a.cn/3",
        "shop9.taobao.com/search.htm?q=5|https://a.cn/1|item.jd.com/2.html|https://a.cn/3|"},
-      {"what was searched for", "看 https://tieba.baidu.com/f?kw=摄影&pn=50，很好 https://a.cn/?q=连衣裙 吧",
-       "https://tieba.baidu.com/f?kw=摄影&pn=50|https://a.cn/?q=连衣裙|"},
+      {"what was searched for",
+       "看 https://tieba.baidu.com/f?kw=摄影&pn=50，很好 https://a.cn/?q=连衣裙 吧 https://a.cn/手机/",
+       "https://tieba.baidu.com/f?kw=摄影&pn=50|https://a.cn/?q=连衣裙|https://a.cn/手机/|"},
       {"words alone", "连衣裙\n3.5/5 a.cn/1 https://", ""},
   };
   for (const auto& c : cases) EXPECT_EQ(joined(lines(lines_in(c.text))), c.lines) << c.why;
