@@ -163,8 +163,9 @@ Text tidy_line(View line) {
   const bool has_words =
       emoji != View::npos || std::ranges::any_of(rest, [](unsigned char c) { return c >= 0x80; });
   const bool goes_on = std::ranges::any_of(rest, [](unsigned char c) { return std::isalnum(c); });
-  const bool ends = !rest.empty() && !contains(rest, "&") && (has_words || !goes_on);
-  return ends && is_item(link) ? Text(link) : replace(replace(whole, " ", ""), "　", "");
+  const Text joined = replace(replace(whole, " ", ""), "　", "");
+  const bool ends = !rest.empty() && !contains(rest, "&") && (has_words || !goes_on || !is_item(joined));
+  return ends && is_item(link) ? Text(link) : joined;
 }
 
 }  // namespace

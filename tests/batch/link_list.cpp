@@ -44,9 +44,9 @@ TEST(LinkList, Tidying) {
       {"words and signs behind an item's link",
        "https://item.jd.com/1.html红色\nhttps://item.jd.com/2.html "
        "99元\nhttps://item.jd.com/3.html%F0%9F%91%8D\n"
-       "https://item.jd.com/4.html。https://a.cn/?id=5(https://a.cn/?id=6)",
+       "https://item.jd.com/4.html。https://a.cn/?id=5(https://a.cn/?id=6)\nhttps://item.jd.com/7.html red",
        "https://item.jd.com/1.html|https://item.jd.com/2.html|https://item.jd.com/3.html|"
-       "https://item.jd.com/4.html|https://a.cn/?id=5(|https://a.cn/?id=6)|"},
+       "https://item.jd.com/4.html|https://a.cn/?id=5(|https://a.cn/?id=6)|https://item.jd.com/7.html|"},
       {"names and paths keep their blanks", "-------->my dresses<--------\n/home/my data/a b.csv",
        "-------->my dresses<--------|/home/my data/a b.csv|"},
       {"a sub-folder comes back with a new link, not without",
