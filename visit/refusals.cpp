@@ -1,5 +1,7 @@
 #include "visit/refusals.h"
 
+#include <algorithm>
+
 #include "platform/browser/pages.h"
 #include "toolkit/encoding.h"
 #include "toolkit/html.h"
@@ -13,14 +15,37 @@ bool only_sets_cookie(View page) {
          trim(strip_html_to_text(remove_scripts(page))).empty();
 }
 
-// Items may be called so, too: labels for "安全验证", say. Their titles are longer.
+// Items may be called so, too: labels for "安全验证", say. Their titles are longer, and on a whole page only
+// a check has no other words in its title.
 bool has_title_of_check(View page) {
   constexpr std::size_t longest = 32;
+  constexpr View titles[] = {"Captcha Interception",
+                             "验证码中间页",
+                             "验证码拦截",
+                             "验证码",
+                             "百度安全验证",
+                             "安全验证",
+                             "京东验证",
+                             "Page Verification",
+                             "Just a moment",
+                             "Security Measure",
+                             "Sina Visitor System",
+                             "Access Denied",
+                             "Pardon Our Interruption"};
   const Text title = trim(piece(text_between_markers(page, "<title", "</title"), ">", ""));
-  return title.size() <= longest &&
-         contains_any(title, {"Captcha Interception", "验证码", "安全验证", "京东验证", "Page Verification",
-                              "Just a moment", "Pardon Our Interruption", "Security Measure",
-                              "Sina Visitor System", "Access Denied"});
+  const bool may_say_more = is_bare(page) && title.size() <= longest;
+  return std::ranges::any_of(
+      titles, [&](View words) { return may_say_more ? contains(title, words) : title == words; });
+}
+
+// Whether a site says that goods or a page are gone. Their own texts hold such words, too, as in
+// "宝贝不存在色差" and "红色（已下架）".
+bool says_gone_of_goods(View text) {
+  for (const Text what : {"商品", "宝贝", "产品", "页面"})
+    if (contains_any(text, {what + "已下架", what + "已经下架", what + "已失效", what + "不存在<",
+                            what + "不存在\"", what + "不存在，", what + "不存在或"}))
+      return true;
+  return false;
 }
 
 }  // namespace
@@ -72,6 +97,7 @@ bool asks_for_rest(const Answer& answer, View page) {
 bool says_gone(View page) {
   // Pinduoduo says it to the page's scripts alone.
   const bool has_no_goods = contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false");
-  return has_no_goods || contains_any(remove_scripts(page),
-                                      {"下架", "不存在", "商品已失效", "宝贝已失效", "no longer available"});
+  const Text shown = remove_scripts(page);
+  return has_no_goods || says_gone_of_goods(shown) ||
+         contains_any(shown, {"item is no longer available", "product is no longer available"});
 }

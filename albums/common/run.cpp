@@ -1,6 +1,7 @@
 // What a site's hooks ask of the window and of the site.
 #include "albums/common/album.h"
 #include "toolkit/clock.h"
+#include "toolkit/html.h"
 #include "visit/ahead.h"
 #include "visit/helpful_user.h"
 #include "visit/network.h"
@@ -159,8 +160,9 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
       matters && answer.ok() ? json_unescape(page_bytes_to_text(answer.body, answer.type)) : Text{};
   const bool is_locked = matters && (asks_for_login(answer) || site_.gate.stands(page) ||
                                      contains_any(page, {"输入密码", "没有权限"}));
-  const bool is_gone = matters && !is_locked &&
-                       (answer.gone() || contains_any(page, {"不存在", "已删除", "被删除", "\"err\":404"}));
+  const bool is_gone =
+      matters && !is_locked &&
+      (answer.gone() || contains_any(remove_scripts(page), {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
   if (matters && answer.limited()) flaw_ = "网站提示访问太频繁，请过一会儿再试";
   if (!reading.as_sent && flaw_.empty()) flaw_ = incomplete;

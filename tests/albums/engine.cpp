@@ -337,13 +337,16 @@ TEST_F(AlbumEngine, WhatNoLaterTryBringsIsNamed) {
   add({.title = "B", .count = "5", .url = "http://a.com/2"});
   add({.title = "C", .count = "5", .url = "http://a.com/3"});
   add({.title = "D", .count = "5", .url = "http://a.com/4"});
+  add({.title = "E", .count = "5", .url = "http://a.com/5"});
   shop.answer("a.com/1", {.status = 404});
   shop.page("a.com/2", "<script>hint='帐号不存在'</script><input name=code type=\"password\">");
   shop.page("a.com/3", R"({"status":4,"message":"\u76f8\u518c\u4e0d\u5b58\u5728"})");
   shop.page("a.com/4", "<h1>这个相册已加密，请输入密码</h1><input name=answer>");
+  shop.page("a.com/5", "<script>hint='相册不存在'</script><p>busy");
   download();
   EXPECT_EQ(state(0), "已不存在");
-  EXPECT_EQ(world.status_lines.back(), "2个相册需要登录或密码（B、D）。2个相册已不存在（A、C）。");
+  EXPECT_EQ(world.status_lines.back(),
+            "1个相册不完整（E），再次下载可以补全。2个相册需要登录或密码（B、D）。2个相册已不存在（A、C）。");
 }
 
 TEST_F(AlbumEngine, PagesThatOverlapBringEachPictureOnce) {

@@ -82,10 +82,13 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
 }
 
 TEST(Walls, AnItemMayBeCalledLikeACheck) {
-  for (const auto& [title, is_item] :
-       {std::pair{"百度安全验证", false}, {"防伪标签 安全验证 二维码定制", true}}) {
+  const Text whole = "<meta property=\"og:type\" content=\"product\">";
+  for (const auto& [title, more, is_item] : {std::tuple{"百度安全验证", Text{}, false},
+                                             {"百度安全验证", whole, false},
+                                             {"Access Denied T-Shirt", whole, true},
+                                             {"防伪标签 安全验证 二维码定制", Text{}, true}}) {
     TestShop shop("none");
-    shop.page("www.test.com/item", test_page(title, "//img.test.com/1.jpg"));
+    shop.page("www.test.com/item", more + test_page(title, "//img.test.com/1.jpg"));
     User user;
     user.signs_in = false;
     EXPECT_EQ(user.run(test_site(), item_link).finished(), is_item) << title;

@@ -272,6 +272,12 @@ TEST(Sources, AnItemIsGoneOnlyWhereTheShopSaysSo) {
        taobao,
        {.body = "<meta charset=utf-8><title>淘宝网</title><script>var words = '宝贝不存在';</script>"},
        unread},
+      {download_taobao_family_item,
+       taobao,
+       taobao,
+       {.body =
+            "<meta charset=utf-8><title>下架清仓 连衣裙</title><p>宝贝不存在色差</p><li>红色（已下架）</li>"},
+       unread},
       {download_xiaohongshu_goods,
        xiaohongshu,
        "mall.xiaohongshu.com/api/store/jpd/edith/detail/h5/toc",
