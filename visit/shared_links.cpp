@@ -122,7 +122,8 @@ Answer ask(Http& http, const std::stop_token& stop, const Text& address, const T
   request.login_hosts = &nowhere;
   if (!page.empty()) request.headers.push_back("Referer: " + page);
   const Answer answer = http.send(request, stop);
-  return answer.status == 0 || answer.status >= 500 ? http.send(request, stop) : answer;
+  const bool is_busy = answer.status == 0 || (answer.status >= 500 && !answer.limited());
+  return is_busy ? http.send(request, stop) : answer;
 }
 
 SharedLink follow(Http& http, const std::stop_token& stop, Text address) {

@@ -365,6 +365,6 @@ Answer fetch_file(Http& http, std::stop_token stop, const Request& request, cons
     case Answer::End::no_media:
       return names_picture(request.url) ? fetch() : answer;
     default:
-      return answer.ok() || Clock::now() > latest ? answer : fetch();
+      return answer.ok() || answer.limited() || Clock::now() > latest ? answer : fetch();
   }
 }

@@ -69,6 +69,7 @@ TEST(Faults, EndTheItemInOrder) {
        false},
       {"nothing", picture, {.body = ""}, false, one_less, 1, false},
       {"a picture on the second try", picture, {.status = 503}, true, all, 0, true},
+      {"a limit, which is no reason to ask again", picture, {.status = 429}, true, one_less, 1, false},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
