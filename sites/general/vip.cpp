@@ -88,6 +88,11 @@ extern const Site download_vip_item{
           const Text last = find_text_from_end(videos, ".mp4'", "'");
           return std::vector{Video{last.empty() ? last : last + ".mp4"}};
         },
-    .description = [](Item& item) { return in_large(description(item.page)); },
+    .description =
+        [](Item& item) {
+          const Text html = description(item.page);
+          if (html.empty()) item.lacks_for_now();  // Its scripts come last.
+          return in_large(html);
+        },
     .description_rules = {.rewrites = paragraphs_as_lines()},
 };

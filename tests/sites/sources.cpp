@@ -315,6 +315,18 @@ TEST(Sources, DouyinShowsTheRestInItsAppAlone) {
   EXPECT_TRUE(world.files().contains("亚麻-围裙 & 口袋/主图/1.jpg"));
 }
 
+TEST(Sources, VipsScriptsMayBringTheDescriptionLater) {
+  TestShop shop("none");
+  const Text link = "https://detail.vip.com/detail-12-35.html";
+  shop.page(link,
+            "<h1 class=\"pib-title-detail\" title=\"Scarf\"></h1><div class=\"pic-sliderwrap\">"
+            "<img src=\"//a.vpimg2.com/1.jpg\"></div><div class=\"dc-img-detail\"></div>");
+  ItemWorld world;
+  const Outcome outcome = world.run(download_vip_item, link);
+  EXPECT_TRUE(outcome.page_found);
+  EXPECT_FALSE(outcome.finished());
+}
+
 constexpr View lamp = "https://www.aliexpress.com/item/1005006123456789.html";
 
 TEST(Sources, ACheckIsNoDescription) {
