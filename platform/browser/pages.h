@@ -69,7 +69,8 @@ inline bool is_login_address(View address) {
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
   const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
   return holds("//login.") || (holds("//passport.") && !holds("/visitor/")) || name == "login" ||
-         name == "signin" || holds("/_____tmd_____/") || holds("/risk_handler/");
+         name == "signin" || name == "captcha" || holds("//captcha.") || holds("/_____tmd_____/") ||
+         holds("/risk_handler/");
 }
 
 // Whether a page holds little, and nothing of a shop around it. Checks and error pages are such pages.

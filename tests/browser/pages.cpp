@@ -348,7 +348,8 @@ TEST(Pages, WhoeverIsLedToALoginOrACheckSeesIt) {
   shop().page("item.shop.com/8", "<p>there");
   Service service;
   for (const Text wall : {"login.shop.com/new", "mobile.shop.com/login.html?from=search.html",
-                          "item.shop.com/_____tmd_____/punish?x5secdata=1"}) {
+                          "item.shop.com/_____tmd_____/punish?x5secdata=1",
+                          "www.shop.com/website-login/captcha?redirectPath=7"}) {
     shop().page("item.shop.com/7", "<script>location.href='https://" + wall + "'</script>");
     shop().page(wall, "<p>Scan me");  // in words that nobody has met yet
     auto page =
