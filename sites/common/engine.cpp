@@ -47,7 +47,6 @@ void fetch_page(Work& work) {
     work.outcome.page_found = is_item(work.page);
     return;
   }
-  if (fetch.browser_first) work.run.sites->note_browser(work.link);
   Reading page = work.Visit::read(request, is_item, gate);
   if (page.text.empty() && fetch.login && !page.answer.limited() && !tells_gone(page.answer)) {
     work.browser(fetch.login(work));  // Who closes the window may have signed in all the same.

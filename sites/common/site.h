@@ -80,7 +80,6 @@ struct PageFetch {
   bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
   // How the browser opens the page, where its address alone is not enough.
   PageRequest (*browser)(Item&) = nullptr;
-  bool browser_first = false;             // The browser opens the page before any other request.
   PageRequest (*login)(Item&) = nullptr;  // Where the user signs in, if the browser's page offers no login.
   // The user may have named a relay server. It is then asked where the site gave nothing, also for what ask()
   // wants.

@@ -129,7 +129,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
   if (!is_item) site.page.marks = {"</title>", "</TITLE>"};
   if (contains(link, ".tmall.") && run.host.settings().store.batch.popup_mode) {
     site.page.browser = shown_page;
-    site.page.browser_first = true;
+    run.sites->note_browser(link);
   }
   return run_item(site, run);
 }
