@@ -25,7 +25,7 @@ Text unguessable_id() {
   return id;
 }
 
-constexpr int most_tries = 3, tries_for_page = 2, forbidden = 403, too_many_questions = 429;
+constexpr int most_tries = 3, tries_for_page = 2, most_windows = 3, forbidden = 403, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
 // Where no mark tells. Whole pages offer a login, too.
@@ -71,6 +71,18 @@ bool browser_may_help(const Answer& answer) {
   return answer.end == Answer::End::whole && !answer.limited() &&
          (answer.ok() || answer.refused() || may_stand_over_check ||
           (answer.gone() && contains_any(answer.url, {".amazon.", ".xiaohongshu."})));
+}
+
+// What a page of the browser says by its status or in words.
+Answer answer_of(const BrowserPage& page) {
+  Answer answer{.status = page.status, .url = page.address};
+  if (page.end == BrowserPage::End::ready)
+    answer.status = 200;  // The user may have passed a check that came with another status.
+  else if (says_gone(page.source))
+    answer.status = 410;
+  else if (asks_for_rest(answer, page.source))
+    answer.status = too_many_questions;
+  return answer;
 }
 
 }  // namespace
@@ -164,9 +176,16 @@ Reading Visit::read_page(const Request& request, const Text& address, const Answ
   PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
   const bool lies_elsewhere = !page.address.empty() && page.address != address;  // an interface may be gone
   if (!browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
-  reading = open_page(request, std::move(page), is_there, gate, std::move(reading.answer));
-  if (!reading.text.empty()) run_.sites->note_browser(address);
-  return reading;
+
+  BrowserPage shown = open_page(request, std::move(page), is_there, gate);
+  // Who closes the window may have passed all the same. Without an address, none was shown any more.
+  if (shown.end == BrowserPage::End::closed && !shown.address.empty())
+    return ask_client(request, is_there, gate);
+  const Answer answer = answer_of(shown);
+  if (shown.end != BrowserPage::End::ready)
+    return answer.limited() || answer.gone() ? Reading{.answer = answer} : reading;
+  run_.sites->note_browser(address);
+  return {std::move(shown.source), answer, shown.as_sent};
 }
 
 Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
@@ -195,7 +214,7 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
       PageRequest shown_page = gate.show(page);
       shown_page.address =
           complete_address(answer.url, shown_page.address.empty() ? answer.url : shown_page.address);
-      gate_closed_ = shown++ == gate.times || browser(shown_page).end != BrowserPage::End::ready;
+      gate_closed_ = shown++ == most_windows || browser(shown_page).end != BrowserPage::End::ready;
       latest = latest_try();
     } else if (++tries < most) {
       wait(between_tries);
@@ -205,8 +224,8 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
 }
 
 // The browser opens the page that the client didn't get, unseen or in a window with the site's name.
-Reading Visit::open_page(const Request& request, PageRequest page, const AnswerTest& is_wanted,
-                         const Gate& gate, Answer came) {
+BrowserPage Visit::open_page(const Request& request, PageRequest page, const AnswerTest& is_wanted,
+                             const Gate& gate) {
   page.address = complete_address(page_address, page.address.empty() ? Text(request.url) : page.address);
   PageProfile& profile = page.profile;
   if (!profile.ready) {
@@ -216,7 +235,6 @@ Reading Visit::open_page(const Request& request, PageRequest page, const AnswerT
     };
     profile.tells_why = [](View text) { return says_gone(text) || asks_for_rest({}, text); };
     if (!request.by_scripts) profile.decode = page_bytes_to_text;
-    if (!profile.scrolls) profile.still = std::chrono::seconds(1);
     if (profile.hint.empty()) profile.hint = "请按提示登录或完成验证，网页显示后本窗口会自动关闭";
   }
   if (!profile.hint.empty())
@@ -224,17 +242,8 @@ Reading Visit::open_page(const Request& request, PageRequest page, const AnswerT
   profile.for_phones |= std::ranges::find(request.headers, phone_agent) != request.headers.end();
 
   BrowserPage shown = browser(page);
-  const bool is_there = shown.end == BrowserPage::End::ready;
-  // The user may have passed a check that came with another status.
-  Answer answer{.status = is_there ? 200 : shown.status, .url = shown.address};
-  if (!is_there && asks_for_rest(answer, shown.source)) answer.status = too_many_questions;
-  if (!is_there && says_gone(shown.source)) answer.status = 410;
-  // Who closes the window may have passed all the same. Without an address, none was shown any more.
-  if (shown.end == BrowserPage::End::closed && !shown.address.empty())
-    return ask_client(request, is_wanted, gate);
-  if (!is_there && !answer.limited() && !answer.gone()) return {.answer = std::move(came)};
-  const bool as_sent = shown.as_sent || !profile.decode || !is_there;
-  return {is_there ? std::move(shown.source) : Text{}, std::move(answer), as_sent};
+  shown.as_sent |= !profile.decode;
+  return shown;
 }
 
 // The relay puts the page where only who knows the id can find it.

@@ -72,7 +72,6 @@ struct Gate {
   // The page where the user passes it. Of a page for people it is the page itself, unless an address is
   // named: once it is there, it counts as the answer.
   std::function<PageRequest(View page)> show{};
-  int times = 3;  // It is shown so many times for one request.
 };
 // The same gate in front of a page for people: the page itself is shown, with the gate's caption.
 Gate gate_of_page(const Gate&);
@@ -147,7 +146,7 @@ class Visit {
   Request named_by_page(Request) const;
   Reading read_page(const Request&, const Text& address, const AnswerTest&, const Gate&);
   Reading ask_client(const Request&, const AnswerTest&, const Gate&);
-  Reading open_page(const Request&, PageRequest, const AnswerTest&, const Gate&, Answer came);
+  BrowserPage open_page(const Request&, PageRequest, const AnswerTest&, const Gate&);
 
   const VisitRun run_;
   const std::shared_ptr<void> cookies_;  // While a visit holds them, nobody clears the cookies.

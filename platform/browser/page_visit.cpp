@@ -235,7 +235,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (is_ready && waits_for_turn) return look_for_turn(items);
   if (is_there && !at_login && (is_ready || !user_acts_) && scrolls_on(seen)) return;
   if (is_wanted) {
-    if (stands_for(seen, profile.still)) end(End::ready, std::move(source));
+    if (is_built(seen)) end(End::ready, std::move(source));
     return;
   }
   if (is_ready) return turn(std::move(items));
@@ -276,7 +276,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
   if (Clock::now() < loads_until_) return;
   if (needs_user) return ask_user();
   if (page.isEmpty() && (is_ready || !user_acts_)) return view_source();
-  if (is_ready && stands_for(seen, profile.still)) end(End::ready, std::move(source));
+  if (is_ready && is_built(seen)) end(End::ready, std::move(source));
   if (!is_ready && !user_acts_) end_without_page(seen, source, text + source);
 }
 
@@ -316,6 +316,13 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
     stands_since_ = Clock::now();
   }
   return Clock::now() >= stands_since_ + time;
+}
+
+// Scripts may add the last parts of a page for people later than what tells that it is there. Who has
+// scrolled it to its end has waited for them.
+bool PageVisit::is_built(const QVariantList& seen) {
+  const PageProfile& profile = order_->request.profile;
+  return !profile.tells_why || profile.scrolls || stands_for(seen, 1s);
 }
 
 Text PageVisit::address() const {

@@ -63,6 +63,7 @@ class PageVisit final : public QObject {
   void judge_viewed(Text source);
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
+  bool is_built(const QVariantList& seen);
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);

@@ -51,8 +51,6 @@ struct PageProfile {
   // Whether a page that stands still without being ready tells why, as that of an item that is gone does.
   // Other ones that hold little may be checks that nobody has met yet, so the user sees them.
   std::function<bool(View page)> tells_why{};
-  // A page that its scripts build is read when it has stood still for so long.
-  std::chrono::milliseconds still{0};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading

@@ -41,6 +41,9 @@ TEST(Walls, InFrontOfAnItemAreShownAtOnce) {
     EXPECT_EQ(shop.requests_for("www.test.com/item"), 1 + closes);
     EXPECT_EQ(user.files().contains(to_path("Dress/主图/1.jpg")), signs_in);
     EXPECT_EQ(contains(user.status_lines.back(), "这个商店要求登录或验证"), !signs_in);
+    if (!closes || !signs_in) continue;
+    EXPECT_TRUE(user.run(site, item_link).finished());
+    EXPECT_EQ(user.shown.size(), 1u) << "the client gets the pages now";
   }
 }
 
