@@ -109,6 +109,7 @@ constexpr View behind_wall = "这个网站要求登录或验证，分享链接�
 Text why_it_ends(const Answer& answer, const Text& address) {
   if (!is_short(address) && (answer.ok() || !other_page(address).empty())) return no_item(address);
   if (answer.gone() || (answer.ok() && !asks_for_login(answer))) return "这个分享链接已失效，链接已保留！";
+  if (answer.limited()) return "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
   const bool refused = answer.status > 0 && answer.status < 500;
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
 }

@@ -192,6 +192,15 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
   }
 }
 
+TEST(SharedLinks, AreNotAskedAgainAtOnceWhereTheSiteWantsARest) {
+  for (const int status : {429, 567}) {
+    TestShop shop("none");
+    shop.answer("m.tb.cn/h.5a", {.status = status});
+    EXPECT_TRUE(contains(follow_shared_link(*make_http(), {}, "https://m.tb.cn/h.5a").problem, "访问太频繁"));
+    EXPECT_EQ(shop.requests().size(), 1u);
+  }
+}
+
 TEST(SharedLinks, TakeTheUsersLoginToOtherShortLinksAlone) {
   TestShop shop("none");
   shop.page("m.tb.cn/h.5c", "<script>var url = 'https://s.click.taobao.com/t?e=1';</script>");
