@@ -166,11 +166,11 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
 Reading Visit::read_page(const Request& request, const Text& address, const AnswerTest& is_wanted,
                          const Gate& gate) {
   const AnswerTest is_there = [&](View page) { return !is_check(page) && is_wanted(page); };
-  Reading reading{.answer = {.status = forbidden, .url = address}};
-  if (!run_.sites->wants_browser(address)) reading = ask_client(request, is_there, gate);
   const Text site = site_of(host_of(address));
   const bool is_of_the_site =
       request.url.is_own || site == site_of(host_of(link)) || site == site_of(host_of(page_address));
+  Reading reading{.answer = {.status = forbidden, .url = address}};
+  if (!is_of_the_site || !run_.sites->wants_browser(address)) reading = ask_client(request, is_there, gate);
   if (!reading.text.empty() || stop_asked() || !is_of_the_site) return reading;
   const Answer& came = reading.answer;
   PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
