@@ -45,6 +45,8 @@ TEST(Program, SavesAnItemBehindALoginAndEndsInOrder) {
                             QStringLiteral("KOLVANE_TEST_SHOP=") + QString::fromStdString(shop.environment()),
                             QStringLiteral("PULSE_SERVER=unix:") + sound_server.fullServerName(),
                             QStringLiteral("QT_QPA_PLATFORM=offscreen"),
+                            // for a build with sanitizers: the browser's library isn't clean
+                            QStringLiteral("ASAN_OPTIONS=new_delete_type_mismatch=0:detect_leaks=0"),
                             QStringLiteral("QT_QPA_GENERIC_PLUGINS=evdevkeyboard:/dev/stdin")});
     program.start(QStringLiteral(KOLVANE_PROGRAM));
     program.write(press({KEY_LEFTCTRL, KEY_ENTER}));
