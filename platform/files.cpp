@@ -57,9 +57,15 @@ bool write_all(int file, View bytes) {
   return true;
 }
 
+int begin_to_write(int file) {
+  ::sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE);
+  return 0;
+}
+
 bool append(const Path& place, View bytes, int (*settle)(int file)) {
-  make_folders(place.parent_path());
-  const int file = ::open(place.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666);
+  const auto open = [&] { return ::open(place.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666); };
+  int file = open();
+  if (file < 0 && errno == ENOENT && make_folders(place.parent_path())) file = open();
   if (file < 0) return false;
   const off_t size = ::lseek(file, 0, SEEK_END);
   const bool whole = write_all(file, bytes) && settle(file) == 0;
@@ -68,9 +74,9 @@ bool append(const Path& place, View bytes, int (*settle)(int file)) {
   return whole;
 }
 
-int begin_to_write(int file) {
-  ::sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE);
-  return 0;
+// Some disks can't tell, above all of folders, and some servers never.
+bool has_failed(int error) {
+  return error != EINVAL && error != ENOSYS && error != EOPNOTSUPP;
 }
 
 // Whether a file or folder is on the disk, after `settle` at the latest. An old one was written long ago.
@@ -80,7 +86,7 @@ bool is_written(const Path& place, int (*settle)(int file)) {
   if (file < 0) return errno != EIO;
   struct stat state {};
   const bool is_old = ::fstat(file, &state) == 0 && ::time(nullptr) - state.st_ctime > an_hour;
-  const bool written = is_old || settle(file) == 0 || errno == EINVAL;  // Some disks can't tell of folders.
+  const bool written = is_old || settle(file) == 0 || !has_failed(errno);
   ::close(file);
   return written;
 }
@@ -166,7 +172,7 @@ bool append_text(const Path& place, View text) {
 }
 
 bool append_note(const Path& place, View text) {
-  return append(place, file_bytes(text), [](int) { return 0; });
+  return append(place, file_bytes(text), begin_to_write);
 }
 
 bool remove_file(const Path& file) {
@@ -248,7 +254,8 @@ bool NewFile::finish() {
 
 // A thread can't be called back while it waits for a disk, and would keep the program from ending. So another
 // process waits, which may outlive this one.
-bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token& stop) {
+bool disk_has(std::vector<Path> files, const Path& folder, const std::function<void()>& note_loss,
+              const std::stop_token& stop) {
   std::set<Path> folders;  // They hold the names of the files.
   for (const Path& file : files)
     for (Path above = file.parent_path(); folders.insert(above).second;) above = above.parent_path();
@@ -256,7 +263,11 @@ bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token
   const auto all = [&](int (*settle)(int file)) {
     return std::ranges::all_of(files, [&](const Path& place) { return is_written(place, settle); });
   };
-  const auto has_all = [&] { return file_exists(folder) && all(begin_to_write) && all(::fsync); };
+  const auto has_all = [&] {
+    const bool has_them = file_exists(folder) && all(begin_to_write) && all(::fsync);
+    if (!has_them) note_loss();
+    return has_them;
+  };
   const pid_t writer = ::fork();
   if (writer < 0) return has_all();
   if (writer == 0) {  // This process must not ask for memory, which another thread may have locked.

@@ -2,6 +2,7 @@
 // Files and folders. Local paths are always std::filesystem::path, never Text: a home folder may hold
 // characters that clean_text changes.
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <vector>
@@ -26,7 +27,7 @@ bool append_file(const Path&, View bytes);    // whole or not at all
 Text read_text(const Path&);  // "": missing or unreadable, too
 bool write_text(const Path&, View text);
 bool append_text(const Path&, View text);
-bool append_note(const Path&, View text);  // as append_text, but a power cut may lose it
+bool append_note(const Path&, View text);  // as append_text, but nobody waits until the disk has it
 bool remove_file(const Path&);             // true when it is gone afterwards
 bool file_exists(const Path&);             // true for a folder, too
 // Whether nothing is there but an empty folder, or an empty file, as a power cut leaves it.
@@ -59,10 +60,13 @@ class NewFile {
 };
 
 // Writes files to the disk, the first one first, and waits for that. The system would do it half a minute
-// later. False: the disk has lost one, or a stop was asked for. The system tells of a loss only once, and
-// goes on to read the file from its memory as if all were well. A file that the user has moved away is not
+// later. False: the disk has lost one, or a stop was asked for. A file that the user has moved away is not
 // missed, but the folder must be there.
-bool disk_has(std::vector<Path> files, const Path& folder, const std::stop_token&);
+// The system tells of a loss only once, and goes on to read the file from its memory as if all were well. So
+// `note_loss` is called also when the disk gives up long after a stop, or after the end of this program. It
+// runs in another process, which can only write files.
+bool disk_has(std::vector<Path> files, const Path& folder, const std::function<void()>& note_loss,
+              const std::stop_token&);
 
 Path config_folder();  // $XDG_CONFIG_HOME/kolvane
 Path data_folder();    // $XDG_DATA_HOME/kolvane

@@ -37,12 +37,12 @@ void DiskCheck::ask(const std::stop_token& stop) {
     std::vector<Path> files;
     for (const auto kind : {&Outcome::notes, &Outcome::files})
       for (const Ended& visit : visits) std::ranges::copy(visit.outcome.*kind, std::back_inserter(files));
-    const bool has_all = disk_has(files, save_folder_, stop);
+    const auto distrust = [&] {
+      for (const Ended& visit : visits) std::ranges::for_each(visit.outcome.notes, distrust_notes);
+    };
+    const bool has_all = disk_has(files, save_folder_, distrust, stop);
     if (stop.stop_requested()) return;
-    for (Ended& visit : visits) {
-      visit.has_all = has_all;
-      if (!has_all) std::ranges::for_each(visit.outcome.notes, distrust_notes);
-    }
+    for (Ended& visit : visits) visit.has_all = has_all;
     lock.lock();
     std::ranges::move(visits, std::back_inserter(answered_));
     asking_ = false;

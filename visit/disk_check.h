@@ -8,7 +8,7 @@
 
 #include "visit/outcome.h"
 
-constexpr View disk_writes = "已下载完，正在等磁盘写完，请不要拔出磁盘……";
+constexpr View disk_writes = "正在等磁盘写完，请不要拔出磁盘……";
 
 class DiskCheck {
  public:

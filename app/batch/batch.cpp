@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 #include "app/batch/link_list.h"
 #include "platform/memory.h"
@@ -208,8 +209,12 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
     world_.window.status("文件夹：《" + plan.subfolder + "》已创建成功！");
   problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
   tables_ = std::make_shared<BatchTables>();
-  disk_ = std::make_shared<DiskCheck>(settings.options.save_folder,
-                                      [this] { host_->post([this] { hear_from_disk(); }); });
+  disk_ = std::make_shared<DiskCheck>(settings.options.save_folder, [this] {
+    host_->post([this] {
+      hear_from_disk();
+      if (!lost_.empty()) stop();
+    });
+  });
   go_on(settings.options.pause);
 }
 
@@ -341,9 +346,7 @@ void Batch::await_disk(Outcome outcome, const Text& line, const Text& link, bool
   disk_->add(outcome, [=, this](bool has_all) {
     if (!has_all) return lost_.push_back(line);
     if (leaves) world_.window.remove_line(line);
-    in_turn([this, news] {
-      for (const Text& address : news) history_.add(address);
-    });
+    saved_.insert(saved_.end(), news.begin(), news.end());
   });
 }
 
@@ -365,9 +368,9 @@ void Batch::note_problem(View problem) {
 
 void Batch::end_of_list() {
   work([this, stop = stop_.get_token()] {
-    tables_.reset();
     host_->status(Text(disk_writes));
     disk_->wait(stop);
+    if (!stop.stop_requested()) tables_.reset();  // A table that is replaced waits for the disk, too.
     return [this] { state_ == BatchState::stopping ? end_early() : list_ended(); };
   });
 }
@@ -384,11 +387,11 @@ void Batch::list_ended() {
 
 void Batch::hear_from_disk() {
   if (disk_) disk_->tell();
-  if (!lost_.empty()) stop();
+  if (!saved_.empty()) in_turn([this, links = std::exchange(saved_, {})] { history_.add(links); });
 }
 
 void Batch::end_early(const Path& full_disk) {
-  if (disk_) disk_->tell();
+  hear_from_disk();
   if (!lost_.empty()) return end_for_disk(to_text(host_->settings().options.save_folder), true);
   full_disk.empty() ? end("已停止下载！") : end_for_disk(to_text(full_disk), false);
 }

@@ -114,6 +114,7 @@ class Batch {
   std::shared_ptr<BatchTables> tables_;
   std::shared_ptr<DiskCheck> disk_;  // The links that have ended are here until the disk has their files.
   std::vector<Text> lost_;           // The lines of links whose files the disk has lost.
+  std::vector<Text> saved_;          // Links that the disk has, and the history doesn't yet.
   // One for each shop: a user who doesn't sign in there is not asked again for each link.
   std::map<const Route*, HelpfulUser> users_;
   std::shared_ptr<KnownSites> sites_;

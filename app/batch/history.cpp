@@ -16,6 +16,8 @@ std::unordered_set<Text> History::items() const {
   return known;
 }
 
-bool History::add(View link) {
-  return append_text(file_, datetime_to_text() + " " + http_form(link) + "\r\n");
+bool History::add(const std::vector<Text>& links) {
+  Text lines;
+  for (const Text& link : links) lines += datetime_to_text() + " " + http_form(link) + "\r\n";
+  return append_text(file_, lines);
 }

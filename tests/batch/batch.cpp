@@ -319,22 +319,43 @@ TEST_F(BatchTest, FullDiskStopsTheBatch) {
   EXPECT_EQ(desktop.power_offs, 0);
 }
 
+// A failing disk may take a minute to give up, and the user stops meanwhile.
 TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
   settings.options.remove_finished_links = settings.store.batch.no_dated_folder =
       settings.store.batch.skips_history = true;
-  const std::pair<Text, View> items[] = {
-      {"https://www.daling.com/detail-5.html?data-gid=5", "img.daling.com/a_800x800.jpg"},
-      {"https://img.a.cn/1.jpg", "img.a.cn/1.jpg"}};
-  for (const auto& [link, picture] : items) {
+  const auto noted_losses = [&] {
+    std::ptrdiff_t losses = 0;
+    for (const auto& notes : std::filesystem::directory_iterator(folder / "data" / "items"))
+      losses += std::ranges::count(lines(read_text(notes.path())), "?");
+    return losses;
+  };
+  const std::tuple<Text, View, bool> items[] = {
+      {"https://www.daling.com/detail-5.html?data-gid=5", "img.daling.com/a_800x800.jpg", false},
+      {"https://img.a.cn/1.jpg", "img.a.cn/1.jpg", false},
+      {"https://img.a.cn/3.jpg", "img.a.cn/3.jpg", true}};
+  std::ptrdiff_t losses = 0;
+  for (const auto& [link, picture, stopped] : items) {
     TestShop shop("daling");
     const auto http = make_http();
-    const std::vector<Text> list{link, "http://img.a.cn/2.jpg"};
+    const std::vector<Text> list{link, "http://img.a.cn/beside_" + Text(last_part(picture))};
+    before_loop = [&](Batch& batch) {
+      window.on_status = [&](const Text& text) {
+        if (text == disk_writes && stopped) batch.stop();
+      };
+    };
     {
-      const BadDisk disk(BadDisk::loses);
+      const BadDisk disk(stopped ? BadDisk::hangs : BadDisk::loses);
       run(list[0] + "\n" + list[1], *http);
+      const BadDisk gives_up(BadDisk::loses);
+      for (int wait = 0; wait < 10'000 && noted_losses() == losses; ++wait)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+    EXPECT_GT(noted_losses(), std::exchange(losses, noted_losses()));
+    before_loop = {};
+    window.on_status = {};
     EXPECT_EQ(window.box, list);
-    EXPECT_TRUE(contains(window.statuses.back(), "磁盘出错")) << window.statuses.back();
+    EXPECT_TRUE(contains(window.statuses.back(), stopped ? "已停止下载" : "磁盘出错"))
+        << window.statuses.back();
     remove_file(folder / "save" / to_path("缺少文件.xls"));
     const std::vector<std::string> saved = files();
     const int asked = shop.requests_for(picture);
@@ -349,11 +370,14 @@ TEST_F(BatchTest, NobodyWaitsForASlowDisk) {
   settings.options.remove_finished_links = settings.store.batch.no_dated_folder =
       settings.store.batch.skips_history = window.after.power_off = true;
   const std::vector<Text> list{"http://a.cn/1.jpg", "http://a.cn/2.jpg", "http://a.cn/3.jpg"};
-  const std::vector<std::string> saved{"1.jpg", "2.jpg", "3.jpg"};
+  const std::vector<std::string> saved{"1.jpg", "2.jpg", "3.jpg", "缺少文件.xls"};
+  write_text(folder / "save" / saved[3],  // The first row leaves the table, which is replaced.
+             "文件夹\t网址\t问题\r\n\thttp://a.cn/1.jpg\t失败\r\n\thttp://a.cn/4.jpg\t失败\r\n");
   for (const bool program_ends : {false, true}) {
-    const BadDisk disk(BadDisk::hangs);
+    std::optional<BadDisk> disk(BadDisk::hangs);
     before_loop = [&](Batch& batch) {
       window.on_status = [&](const Text& text) {
+        if (contains(text, "已停止")) disk.reset();
         if (text != disk_writes) return;
         EXPECT_EQ(files(), saved);
         if (!program_ends) return batch.stop();

@@ -1,9 +1,17 @@
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <linux/fiemap.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <array>
 
 #include "tests/support/small_disk.h"
 #include "tests/support/temporary_folder.h"
+#include "tests/support/test_disk.h"
 
 namespace {
 
@@ -59,8 +67,30 @@ TEST(Files, AreLostOnlyWithTheirDisk) {
   const TemporaryFolder folder;
   write_file(folder / "1.jpg", "picture");
   const std::vector<Path> files{folder / "1.jpg", folder / "moved away.jpg"};
-  EXPECT_TRUE(disk_has(files, folder.path(), {}));
-  EXPECT_FALSE(disk_has(files, folder / "pulled out", {}));
+  const auto note_loss = [&] { append_note(folder / "lost", "?"); };
+  EXPECT_TRUE(disk_has(files, folder.path(), note_loss, {}));
+  const BadDisk simple_server(BadDisk::cannot_tell);
+  EXPECT_TRUE(disk_has(files, folder.path(), note_loss, {}));
+  EXPECT_FALSE(file_exists(folder / "lost"));
+  EXPECT_FALSE(disk_has(files, folder / "pulled out", note_loss, {}));
+  EXPECT_TRUE(file_exists(folder / "lost"));
+}
+
+// A file system finds a file its place on the disk when it begins to write it. Left alone, that is half a
+// minute later, and what was noted of files that are on a quicker disk is lost in a power cut.
+TEST(Files, NotesAreOnTheirWayToTheDiskAtOnce) {
+  const TemporaryFolder folder;
+  ASSERT_TRUE(append_note(folder / "notes", "1.jpg"));
+  const int file = ::open((folder / "notes").c_str(), O_RDONLY | O_CLOEXEC);
+  std::array<fiemap_extent, 2> answer{};  // The first one's bytes are those of the question.
+  auto* map = reinterpret_cast<fiemap*>(answer.data());
+  map->fm_length = FIEMAP_MAX_OFFSET;
+  map->fm_extent_count = 1;
+  const bool is_told = ::ioctl(file, FS_IOC_FIEMAP, map) == 0;
+  ::close(file);
+  if (!is_told) GTEST_SKIP() << "this file system tells nothing";
+  ASSERT_EQ(map->fm_mapped_extents, 1u);
+  EXPECT_FALSE(map->fm_extents[0].fe_flags & FIEMAP_EXTENT_DELALLOC);
 }
 
 TEST(Files, OnlyWhatACrashLeftBehindIsCleared) {

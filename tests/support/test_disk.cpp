@@ -5,7 +5,9 @@
 
 #include <atomic>
 #include <cerrno>
+#include <filesystem>
 #include <new>
+#include <string>
 
 namespace {
 // The process that waits for the disk sees it, too.
@@ -23,10 +25,15 @@ BadDisk::~BadDisk() {
   fault = 0;
 }
 
-// The test program has it in place of the system's.
+// The test program has these two in place of the system's.
 extern "C" int fsync(int) {
   while (fault == BadDisk::hangs) ::usleep(1000);
-  if (fault == 0) return 0;
-  errno = EIO;
-  return -1;
+  errno = fault;
+  return fault == 0 ? 0 : -1;
+}
+
+// Whoever replaces a file waits for the same disk. What is added to the program's own lists lies on another.
+extern "C" int fdatasync(int file) {
+  const auto place = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file));
+  return place.extension() == ".kolvane-part" ? ::fsync(file) : 0;
 }

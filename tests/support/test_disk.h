@@ -1,11 +1,13 @@
 #pragma once
+#include <cerrno>
+
 // Tests don't wait until the real disk has their files.
 void use_test_disk();
 
-// While it lives, the disk takes every file, and loses it or never ends writing it.
+// While it lives, the disk takes every file, and loses it, never ends writing it, or can't tell.
 class BadDisk {
  public:
-  enum Fault { loses = 1, hangs };
+  enum Fault { loses = EIO, cannot_tell = EOPNOTSUPP, hangs = -1 };
   explicit BadDisk(Fault);
   ~BadDisk();
   BadDisk(const BadDisk&) = delete;
