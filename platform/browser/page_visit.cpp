@@ -275,7 +275,8 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
   if (counts(text)) return end(End::ready, std::move(text), true);
   if (Clock::now() < loads_until_) return;
   if (needs_user) return ask_user();
-  if (page.isEmpty() && (is_ready || !user_acts_)) return view_source();
+  // Some sites show the page, but answer this question with nothing or a check.
+  if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts_) return view_source();
   if (is_ready && is_built(seen)) end(End::ready, std::move(source));
   if (!is_ready && !user_acts_) end_without_page(seen, source, text + source);
 }

@@ -544,6 +544,10 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const Text own = "Content-Security-Policy: default-src 'none'; script-src 'unsafe-inline'";
   shop().answer("sent.com/free", {.body = gbk_bytes(item), .type = "text/html"});
   shop().answer("sent.com/fenced", {.body = gbk_bytes(item), .type = "text/html", .headers = {own}});
+  const Text check = "<button>I am here</button>";  // It answers the page's own question alone.
+  for (const Text& page : {Text("<p>id=list"), check})
+    shop().once("sent.com/checked", {.body = page, .type = "text/html"});
+  shop().page("sent.com/checked", "<p>id=list");
   shop().page("sent.com/built",
               "<script>setTimeout(() => document.body.innerHTML = '<ul id=' + 'list>', 500)</script>");
   Service service;
@@ -563,6 +567,7 @@ TEST(Pages, ComeAsTheSiteSentThem) {
     EXPECT_EQ(trim(replace(shown.source, "\n", "")), trim(replace(item, "\n", ""))) << page;
     EXPECT_EQ(shown.address, "http://sent.com/" + page);
   }
+  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/checked", profile)).as_sent);
   PageProfile built = profile;
   built.ready = holds("id=\"list\"");
   const BrowserPage shown = Service::answer(service.ask("http://sent.com/built", built));
