@@ -60,10 +60,10 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
   Reading reading = crawl.read(
       request, [&](View text) { return read_list(crawl, way, number, text, page.links); }, gate);
   crawl.note(reading.answer);
-  page.failed = reading.text.empty();
+  page.failed = reading.text.empty() || !reading.as_sent;  // Scripts may have removed some of the links.
   if (request.is_page)
     read_list(crawl, way, number, reading.text, page.links);  // The browser tried others, too.
-  if (!page.failed) crawl.latest = std::move(reading.text);
+  if (!reading.text.empty()) crawl.latest = std::move(reading.text);
   return page;
 }
 
@@ -91,7 +91,7 @@ ListPage ask_for_part(Crawl& crawl, CrawlRoute& way, int number, int part) {
     crawl.asked = request.url;
     if (!request.url.empty()) {
       page = way.browser ? ask_browser(crawl, way, request.url, number) : ask(crawl, way, request, number);
-      if (!page.failed) break;
+      if (!page.failed || !page.links.empty()) break;
     }
     if (way.instead) std::swap(way.page, way.instead);
   }
@@ -197,7 +197,7 @@ bool Collection::crawl_pages(Crawl& crawl, CrawlRoute way, const Text& folder) {
     take(crawl, way, page.links);
     const std::size_t known = seen.size();
     seen.insert(page.links.begin(), page.links.end());
-    const bool has_ended = !page.failed && (page.links.empty() || (crawl.pages == 0 && seen.size() == known));
+    const bool has_ended = page.links.empty() ? !page.failed : crawl.pages == 0 && seen.size() == known;
     if (number >= last || has_ended || failures == most_failures) break;
     if (!sites_->rests(crawl.asked)) pause(crawl, way.pause);
   }

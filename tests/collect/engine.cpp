@@ -155,7 +155,7 @@ TEST(Collecting, ReadsNewerShopsOnceTheUserSignedIn) {
       EXPECT_FALSE(request.profile.ready(wall));
       EXPECT_TRUE(request.profile.wants_user(wall));
       EXPECT_TRUE(request.profile.ready(source)) << "the window stays open";
-      return BrowserPage{BrowserPage::End::ready, source, request.address};
+      return BrowserPage{BrowserPage::End::ready, source, request.address, 200, true};
     };
     Search search = search_at(shop_at(address));
     search.wish.order = &Orders::newest;
@@ -185,7 +185,7 @@ TEST(Collecting, FollowsAnAddressThatNamesTheShopByItsUser) {
     LinkWorld world;
     world.user = [&](const PageRequest&) {
       const Answer page = world.http->send({.url = home}, {});
-      return BrowserPage{BrowserPage::End::ready, page_bytes_to_text(page.body, page.type), home};
+      return BrowserPage{BrowserPage::End::ready, page_bytes_to_text(page.body, page.type), home, 200, true};
     };
     Search search = search_at(shop_at(address));
     search.wish.order = &Orders::newest;
@@ -293,6 +293,21 @@ TEST(Collecting, NamesThePagesThatFailAndGoesOn) {
     collect_links(world.run(), {search_at(shop_at("shop7.1688.com"))}, "");
     EXPECT_EQ(world.last_status, each.status) << each.what;
   }
+}
+
+TEST(Collecting, NamesPagesFromWhichScriptsMayHaveRemovedLinks) {
+  TestShop shop("example");
+  for (const int page : {1, 2})
+    shop.answer("shop7.1688.com/page/offerlist.htm?pageNum=" + std::to_string(page),
+                {.status = 403, .body = "no"});
+  LinkWorld world;
+  world.user = [](const PageRequest& request) {
+    const bool is_second = contains(request.address, "pageNum=2");
+    return BrowserPage{BrowserPage::End::ready, offers(is_second ? 2 : 1, 2, true), request.address, 200,
+                       !is_second};
+  };
+  collect_links(world.run(), {search_at(shop_at("shop7.1688.com"))}, "");
+  EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！没有取到：第 2 页。");
 }
 
 TEST(Collecting, EndsWhereAListHasNothingMore) {
