@@ -79,14 +79,19 @@ bool has_failed(int error) {
   return error != EINVAL && error != ENOSYS && error != EOPNOTSUPP;
 }
 
-// Whether a file or folder is on the disk, after `settle` at the latest. An old one was written long ago.
+int end_of_writing(int file) {
+  return ::sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WAIT_BEFORE);
+}
+
+// Whether a file or folder is on the disk, after `settle` at the latest. An old one was written long ago, and
+// only a loss is left to be told: `settle` would take minutes for thousands of them.
 bool is_written(const Path& place, int (*settle)(int file)) {
   constexpr std::time_t an_hour = 3600;
   const int file = ::open(place.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   if (file < 0) return errno != EIO;
   struct stat state {};
   const bool is_old = ::fstat(file, &state) == 0 && ::time(nullptr) - state.st_ctime > an_hour;
-  const bool written = is_old || settle(file) == 0 || !has_failed(errno);
+  const bool written = (is_old ? end_of_writing : settle)(file) == 0 || !has_failed(errno);
   ::close(file);
   return written;
 }
@@ -186,7 +191,12 @@ bool file_exists(const Path& place) {
 
 bool is_free(const Path& place) {
   std::error_code error;
-  return !file_exists(place) || fs::is_empty(place, error);
+  if (!file_exists(place) || fs::is_empty(place, error)) return true;
+  std::ifstream file(place, std::ios::binary);
+  char byte = '\0';
+  while (byte == '\0' && file.get(byte)) {
+  }
+  return byte == '\0' && file.eof();  // A folder can't be read to its end.
 }
 
 // Some disks can't refuse to replace a file. There a last look must do, whether one has the name.

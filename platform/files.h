@@ -30,7 +30,8 @@ bool append_text(const Path&, View text);
 bool append_note(const Path&, View text);  // as append_text, but nobody waits until the disk has it
 bool remove_file(const Path&);             // true when it is gone afterwards
 bool file_exists(const Path&);             // true for a folder, too
-// Whether nothing is there but an empty folder, or an empty file, as a power cut leaves it.
+// Whether nothing is there but an empty folder, or a file that is empty or full of zeros, as a power cut or a
+// failing disk leaves it.
 bool is_free(const Path&);
 bool move_file(const Path& from, const Path& to);  // false: something is there already
 // Removes the unfinished files that a crash left in a folder and in those below it.

@@ -24,7 +24,7 @@ bool is_free_in_any_case(const Path& place) {
   if (!is_free(place)) return false;
   std::error_code ignored;
   for (const auto& entry : fs::directory_iterator(place.parent_path(), ignored))
-    if (!is_free(entry) && compare_form(entry) == compare_form(place)) return false;
+    if (compare_form(entry) == compare_form(place) && !is_free(entry)) return false;
   return true;
 }
 

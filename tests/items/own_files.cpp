@@ -34,7 +34,8 @@ TEST(OwnFiles, AreKnownUntilTheUserChangesThem) {
 TEST(OwnFiles, TakeThePlaceOfWhatAPowerCutHasEmptied) {
   const TemporaryFolder folder;
   for (const auto names : {OwnFiles::Names::renewed, OwnFiles::Names::kept}) {
-    for (const char* name : {"1.jpg", "2.jpg"}) write_file(folder / name, "");
+    write_file(folder / "1.jpg", "");
+    write_file(folder / "2.jpg", Bytes(9, '\0'));
     Outcome outcome;
     OwnFiles files(outcome, names);
     files.open(folder / "notes", folder.path());
