@@ -69,9 +69,9 @@ class Item : public Visit {
   const Text& name_suffix() const;  // The folder's name, if the user wants it behind the pictures' numbers.
   // A file gets the wanted name, or "_2" behind it where the user, another item or another file of this item
   // has that name. What an earlier run brought is not fetched again.
-  // `write` and `copy` return where the file lies, or "" when it could not be written. `save` leaves the bytes as they
-  // come, fetches up to four files at a time, and returns how many are there now. The user is told what
-  // fails.
+  // `write` and `copy` return where the file lies, or "" when it could not be written. `save` leaves the
+  // bytes as they come, fetches up to four files at a time, and returns how many are there now. The user is
+  // told what fails.
   Path write(const Path& folder, View name, View text);
   Path copy(const Path& folder, View name, const Bytes& file);
   bool save(const RemoteFile&);

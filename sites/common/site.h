@@ -71,7 +71,7 @@ enum class Names {
 // in or passes a check, comes through the built-in browser.
 struct PageFetch {
   // The request for the page; null: the link itself. When it has no address, nothing is fetched. The browser
-  // opens it only if it says that it is a page for people.
+  // opens it only if it says that it is a page for people, or where `browser` tells how.
   Request (*request)(Item&) = nullptr;
   // An answer is the item's page when main_pictures finds some in it. Only where these come from another
   // answer, or the shop has none, it needs one of these texts. Take one that the page's data begin with: the
