@@ -5,6 +5,7 @@
 #include <set>
 
 #include "platform/browser/pages.h"
+#include "platform/http.h"
 #include "platform/site_of.h"
 
 class HelpfulUser : public Pages {
@@ -15,7 +16,7 @@ class HelpfulUser : public Pages {
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
     const std::lock_guard lock(mutex_);
     const PageProfile& profile = request.profile;
-    const bool is_page = is_for_people(profile), may_ask = profile.visible || !profile.hint.empty();
+    const bool is_page = profile.is_for_people(), may_ask = profile.visible || !profile.hint.empty();
     const Text kind = is_page ? site_of(host_of(request.address)) : profile.hint;
     if (closed_.contains(kind) || (is_page && !may_ask)) return get_unseen(request, kind, std::move(stop));
     BrowserPage page = pages_.get(request, std::move(stop));
@@ -25,14 +26,12 @@ class HelpfulUser : public Pages {
   void forget() override { pages_.forget(); }
 
  private:
-  static bool is_for_people(const PageProfile& profile) { return profile.tells_why != nullptr; }
-
   // A page for people may come without the user, until one doesn't.
   BrowserPage get_unseen(PageRequest request, const Text& kind, std::stop_token stop) {
-    if (!is_for_people(request.profile) || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
+    if (!request.profile.is_for_people() || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
     request.profile.hint.clear();
     BrowserPage page = pages_.get(request, std::move(stop));
-    const bool tells_why = !page.source.empty() || page.status == 404 || page.status == 410;
+    const bool tells_why = !page.source.empty() || Answer{.status = page.status}.gone();
     if (page.end != BrowserPage::End::stopped && !tells_why) refused_.insert(kind);
     return page;
   }

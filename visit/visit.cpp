@@ -65,11 +65,11 @@ bool lacks_end(const Answer& answer) {
          !contains(page, "</html", Case::any);
 }
 
-// A site that doesn't answer at all, or is out of order, gives the browser nothing either.
+// A site that doesn't answer at all, or is out of order, gives the browser nothing either. Two sites tell
+// programs that a page is gone which browsers get.
 bool browser_may_help(const Answer& answer) {
-  const bool may_stand_over_check = answer.status == 503 || answer.status == 521;
   return answer.end == Answer::End::whole && !answer.limited() &&
-         (answer.ok() || answer.refused() || may_stand_over_check ||
+         (answer.ok() || answer.refused() || answer.may_stand_over_check() ||
           (answer.gone() && contains_any(answer.url, {".amazon.", ".xiaohongshu."})));
 }
 

@@ -218,9 +218,10 @@ void PageVisit::judge(const QVariantList& seen) {
   if (!asked) return;
 
   if (is_there && !at_login && !is_ready) {
-    if (profile.tells_why && gives_no_page(source, needs_user)) return end(End::unreachable);
-    const bool is_refused =
-        profile.tells_why ? status_ >= 400 : !profile.hint.empty() && Answer{.status = status_}.refused();
+    if (profile.is_for_people() && gives_no_page(source, needs_user)) return end(End::unreachable);
+    const bool is_refused = profile.is_for_people()
+                                ? status_ >= 400
+                                : !profile.hint.empty() && Answer{.status = status_}.refused();
     if (is_refused && !needs_user && tells_why(source)) return end(End::timed_out, std::move(source));
     needs_user |= is_refused;
   }
@@ -246,10 +247,10 @@ void PageVisit::judge(const QVariantList& seen) {
 }
 
 // Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
-// order. A limit, 503 and 521 may also stand over a check.
+// order. A limit may also stand over a check.
 bool PageVisit::gives_no_page(View source, bool is_check) const {
   const Answer answer{.status = status_};
-  const bool may_be_check = (status_ == 503 || status_ == 521) && offers_something(source);
+  const bool may_be_check = answer.may_stand_over_check() && offers_something(source);
   return answer.gone() || (!is_check && (answer.limited() || (status_ >= 500 && !may_be_check)));
 }
 
@@ -285,11 +286,11 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
 // yet.
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
-  if (!stands_for(seen, profile.tells_why ? most_building : slow_building)) return;
+  if (!stands_for(seen, profile.is_for_people() ? most_building : slow_building)) return;
   if (tells_why(told)) return end(End::timed_out, std::move(told));
   const bool may_be_check = is_bare(source) && offers_something(source);
   if (may_be_check && !profile.hint.empty()) return let_user_act();
-  if (profile.tells_why) end(End::timed_out);
+  if (profile.is_for_people()) end(End::timed_out);
 }
 
 void PageVisit::view_source() {
@@ -323,7 +324,7 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
 // scrolled it to its end has waited for them.
 bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
-  return !profile.tells_why || profile.scrolls || stands_for(seen, 1s);
+  return !profile.is_for_people() || profile.scrolls || stands_for(seen, 1s);
 }
 
 Text PageVisit::address() const {

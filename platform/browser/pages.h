@@ -48,14 +48,16 @@ struct PageProfile {
   // Reads a page's bytes and their type. With it the text that the site sent is wanted, not what scripts made
   // of it, and a page that the site refuses to the browser, too, needs the user.
   std::function<Text(View bytes, View type)> decode{};
-  // Whether a page that stands still without being ready tells why, as that of an item that is gone does.
-  // Other ones that hold little may be checks that nobody has met yet, so the user sees them.
+  // For pages for people: whether one that stands still without being ready tells why, as that of an item
+  // that is gone does. Other ones that hold little may be checks that nobody has met yet, so the user sees
+  // them.
   std::function<bool(View page)> tells_why{};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
   LoginForm login{};
 
+  bool is_for_people() const { return tells_why != nullptr; }
   bool wants_user(View page) const {
     return needs_user ? needs_user(page) : !hint.empty() && ready && !ready(page);
   }
