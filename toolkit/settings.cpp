@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "toolkit/encoding.h"
 #include "toolkit/links.h"
 #include "toolkit/names.h"
 
@@ -10,7 +9,6 @@ namespace {
 
 constexpr View section = "Kolvane";
 constexpr View services_section = "网址设置";
-constexpr View file_scheme = "file://";
 
 // 位置编号 has always been stored as 真 or 假, all others as 是 or 否.
 View yes(View key) {
@@ -108,8 +106,7 @@ void each_option(O& o, Visit&& visit) {
 }
 
 Path path_from(View stored) {
-  if (stored.starts_with(file_scheme)) return percent_decode(stored.substr(file_scheme.size()));
-  return with_home(stored);
+  return stored.starts_with("file://") ? path_from_text(stored) : with_home(stored);
 }
 
 // A sub-folder's name is never empty and never leaves the item's folder.

@@ -22,7 +22,6 @@ class FolderBook {
   Path notes(const Path& folder) const;  // where its item keeps what it knows of its files
   // The same for an item without a folder of its own, whose files lie beside those of others.
   Path notes_beside_others(const Path& folder, View link);
-  bool writable() const { return writable_; }  // false: the latest entry is lost, as on a full disk
   // The notes that tell of this file, wherever earlier versions kept them; "": there are none.
   Path notes_written_with(const Path& file) const;
   // Once there is no room: the folder that takes no more, that of the book or where pictures are saved.
@@ -44,7 +43,7 @@ class FolderBook {
   std::unordered_multimap<std::size_t, const Owners::value_type*> by_item_;
   // The latest number for each wanted path, so that a thousand files of one name don't take ever longer.
   std::unordered_map<Bytes, int> last_claimed_;
-  std::atomic<bool> writable_ = true;
+  std::atomic<bool> writable_ = true;  // false: the latest entry is lost, as on a full disk
   const Path file_;
 };
 

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "platform/site_of.h"
-#include "toolkit/links.h"
 
 class KnownSites {
  public:

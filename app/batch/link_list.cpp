@@ -4,6 +4,7 @@
 
 #include <QChar>
 #include <algorithm>
+#include <cctype>
 #include <unordered_set>
 #include <utility>
 

@@ -81,12 +81,8 @@ struct Row {
   Path folder_of(Kind kind) const { return folder / to_path(kind_title(work.settings(), kind)); }
 };
 
-Bytes path_in_column(const Path& file) {
-  return path_in_gbk(file);
-}
-
 Bytes path_of_picture(const Wanted& picture) {
-  return path_in_column(picture.file());
+  return path_in_gbk(picture.file());
 }
 
 Path path_told(View column) {

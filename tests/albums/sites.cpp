@@ -17,7 +17,7 @@ void read_options(std::istream& file, AlbumOrder& order) {
   for (std::string line; std::getline(file, line) && !line.empty();) {
     const auto mark = line.find('=');
     order.options[line.substr(0, mark)] =
-        (std::regex_replace(line.substr(mark + 1), std::regex(R"(\\n)"), "\n"));
+        std::regex_replace(line.substr(mark + 1), std::regex(R"(\\n)"), "\n");
   }
 }
 

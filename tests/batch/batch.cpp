@@ -145,10 +145,8 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(window.box, (std::vector<Text>{"-------->女装/春季<--------", "http://me.yupoo.com/albums/5",
                                            "-------->男装<--------", "http://img.jscdn.cn/gone.jpg"}));
   EXPECT_EQ(window.statuses.back(),
-            "（7/"
-            "7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件."
-            "xls”。1个又拍相册没有下载，请用又拍相册下图功能。最近的问题："
-            "（6/7）文件下载失败！");
+            "（7/7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件.xls”。"
+            "1个又拍相册没有下载，请用又拍相册下图功能。最近的问题：（6/7）文件下载失败！");
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(

@@ -100,7 +100,8 @@ TEST_P(Sites, NeverCallAListWholeThatIsNot) {
           http->refused = page, http->refusal = refusal, http->answers_left = answers;
           const auto [links, is_called_whole] = collect(search);
           EXPECT_TRUE(!is_called_whole || std::ranges::includes(links, all))
-              << name << " after " << answers << " answers: " << (page + "\n" + lines(block)[0]);
+              << name << " after " << answers << " answers: " << page << "\n"
+              << lines(block)[0];
         }
   }
 }

@@ -71,7 +71,7 @@ TEST(Jd, ThePackageNeedsNeitherPicturesNorDescription) {
   options.price_operation = "加";
   options.price_operand = 4;
   EXPECT_TRUE(world.run(download_jd_item, link).finished());
-  const Bytes package = only_file(world, "KolvaneCSV复合数据包.csv");
+  const Text package = only_file(world, "KolvaneCSV复合数据包.csv");
   EXPECT_TRUE(contains(package, ",1,99.5,")) << package;
   EXPECT_TRUE(contains(package, ":1:0:|;4E83F3E0134211ADEE691802A505EB0F:1:1:|;\"")) << package;
   EXPECT_TRUE(contains(only_file(world, "下图记录.xls"), "\t99.5\t"));
@@ -108,7 +108,7 @@ TEST(Jd, WordsStayUnlessAStyleSheetShowsThePictures) {
     const Outcome outcome = world.run(download_jd_item, link);
     EXPECT_EQ(outcome.failed, told.failed);
     EXPECT_EQ(outcome.finished(), told.finished);
-    const Bytes page = only_file(world, "远程详情页.html");
+    const Text page = only_file(world, "远程详情页.html");
     EXPECT_TRUE(contains(page, told.shown)) << page;
   }
 }

@@ -115,7 +115,7 @@ std::map<Text, Text> columns(const Path& package, std::size_t item = 0) {
   std::map<Text, Text> found;
   if (file.records.size() <= item + 3) return found;
   for (std::size_t i = 0; i < file.records[item + 3].values.size(); ++i)
-    found[file.records[1].values[i].text] = (file.records[item + 3].values[i].text);
+    found[file.records[1].values[i].text] = file.records[item + 3].values[i].text;
   return found;
 }
 
