@@ -11,13 +11,9 @@ bool in_quotes(View value) {
          (value.front() == '"' || value.front() == '\'');
 }
 
-char lower(char letter) {
-  return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
-}
-
 // Compares names in any letter case.
 bool same_name(View a, View b) {
-  return std::ranges::equal(a, b, {}, lower, lower);
+  return std::ranges::equal(a, b, {}, small_letter, small_letter);
 }
 
 // The value as the file has it. A pair of quotes keeps blanks and quotes that reading would drop.

@@ -30,8 +30,7 @@ Text part_of(View address, CURLUPart part) {
 
 Text host_of(View address) {
   Text host = part_of(address, CURLUPART_HOST);
-  std::ranges::transform(host, host.begin(),
-                         [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+  std::ranges::transform(host, host.begin(), small_letter);
   return host;
 }
 

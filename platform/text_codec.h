@@ -29,3 +29,8 @@ Bytes gbk_or_utf8(View text);  // UTF-8 where GBK lacks a character
 // As many bytes as GBK would need: names and reviews are measured by it. What GBK lacks counts 2, or 4 where
 // UTF-8 needs four bytes.
 std::size_t gbk_length(View text);
+
+// "a" for "A". Letters that ASCII lacks stay as they are.
+constexpr char small_letter(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}

@@ -1,6 +1,7 @@
 #include "toolkit/links.h"
 
 #include <algorithm>
+#include <span>
 
 #include "toolkit/encoding.h"
 
@@ -51,8 +52,7 @@ Text with_usual_host(View address) {
     result.erase(end, usual_port.size());
   }
   if (is_host(address.substr(slashes + 2, end - slashes - 2)))
-    for (std::size_t i = 0; i < end; ++i)
-      if (result[i] >= 'A' && result[i] <= 'Z') result[i] += 'a' - 'A';
+    for (char& c : std::span(result).first(end)) c = small_letter(c);
   return result;
 }
 

@@ -13,13 +13,8 @@ namespace {
 constexpr std::size_t npos = View::npos;
 constexpr View wide_blank = "　";
 
-char small(char c) {
-  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
 bool begins_in_any_case(View text, View what) {
-  return text.size() >= what.size() && std::equal(what.begin(), what.end(), text.begin(),
-                                                  [](char a, char b) { return small(a) == small(b); });
+  return std::ranges::equal(text.substr(0, what.size()), what, {}, small_letter, small_letter);
 }
 
 View trimmed(View text) {
@@ -48,9 +43,9 @@ std::size_t letter_begin(View text, std::size_t at) {
 std::size_t Find::operator()(View text, View what, std::size_t from, Case letters) const {
   if (what.empty()) return from < text.size() ? from : npos;
   if (letters == Case::exact) return text.find(what, from);
-  const char first = small(what[0]);  // most places differ in it already
+  const char first = small_letter(what[0]);  // most places differ in it already
   for (std::size_t at = from; at + what.size() <= text.size(); ++at)
-    if (small(text[at]) == first && begins_in_any_case(text.substr(at), what)) return at;
+    if (small_letter(text[at]) == first && begins_in_any_case(text.substr(at), what)) return at;
   return npos;
 }
 
