@@ -18,6 +18,9 @@ struct Guarded {
   std::vector<Text> pages;  // The check stands in front of them.
   int count;                // of the links or files behind it
 };
+void PrintTo(const Guarded& list, std::ostream* out) {
+  *out << list.name;
+}
 
 class BehindACheck : public testing::TestWithParam<Guarded> {
  protected:

@@ -14,6 +14,9 @@ struct Played {
   const char* shop;
   bool folder_for_each_kind;
 };
+void PrintTo(const Played& played, std::ostream* out) {
+  *out << played.shop;
+}
 
 bool is_picture(const std::string& file) {
   return names_picture(to_text(Path(file))) && !file.ends_with(".tbi");
