@@ -117,7 +117,7 @@ void list_albums(AlbumRun& run) {
     run.remark("共有" + std::to_string(pages) + "页，要分析全部，请填第1到" + std::to_string(pages) + "页。");
 }
 
-// The picture's name without its ending. A point in it would be taken for the begin of an ending, so it
+// The picture's name without its ending. A point in it would be taken for the beginning of an ending, so it
 // becomes "_".
 Text picture_name(const Text& picture) {
   Text name = text_between_markers(picture, "text_overflow\">", "</");

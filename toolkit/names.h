@@ -3,7 +3,7 @@
 #include "toolkit/text.h"
 
 Text title_to_file_name(View title);
-Text strip_file_name_characters(View text);  // drops what Windows forbids and nobody sees
+Text strip_file_name_characters(View text);  // drops what Windows forbids, and what nobody sees
 // The name without control characters, characters that Windows forbids, and dots and blanks at its ends. When
 // nothing is left of it, the fallback is taken.
 Text safe_name(View name, View fallback);

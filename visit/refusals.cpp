@@ -38,7 +38,7 @@ bool has_title_of_check(View page) {
       titles, [&](View words) { return may_say_more ? contains(title, words) : title == words; });
 }
 
-// Whether a site says that goods or a page are gone. Their own texts hold such words, too, as in
+// Whether a site says that goods or a page are gone. Descriptions of goods hold such words, too, as in
 // "宝贝不存在色差" and "红色（已下架）".
 bool says_gone_of_goods(View text) {
   for (const Text what : {"商品", "宝贝", "产品", "页面"})

@@ -20,7 +20,7 @@ namespace {
 constexpr View line_end = "\r\n";
 constexpr View between_words = " \t\r\n\"'<>`";  // No address holds them.
 constexpr View between_links = " ,;|";
-constexpr View behind_link = ".,;:!?()[]{}|~";  // At its end these belong to the text around it.
+constexpr View behind_link = ".,;:!?()[]{}|~";  // At an address's end they belong to the text around it.
 
 // Older versions showed this text in the empty box, so it also stands in their saved lists.
 constexpr View old_hint = "复制淘宝、天猫、阿里等网店的商品连接地址粘贴到此文本框里，每行一个。";
@@ -79,8 +79,8 @@ View begin_of(View text, bool (*fits)(char32_t)) {
   return text.substr(0, text.substr(0, static_cast<std::size_t>(end)).find_last_not_of(behind_link) + 1);
 }
 
-// The address at the begin of a word. Chinese letters may also stand inside it, as an item's title or what
-// was searched for.
+// The address at the beginning of a word. Chinese letters may also stand inside it, as an item's title or
+// what was searched for.
 View address_in(View text) {
   text = text.substr(0, end_of_link(text));
   const View link = begin_of(text, is_part_of_address), rest = text.substr(link.size());

@@ -5,7 +5,7 @@
 
 struct BatchRunState {
   std::vector<Text> list_lines;  // The link box held these lines when the batch started.
-  int list_total = 0;            // So many lines there are …
+  int list_total = 0;            // There are so many lines …
   int list_skipped = 0;          // … and so many of them only name a sub-folder.
   int items_done = 1;            // The next line has this number, from 1.
   Text current_link;             // The link has the scheme that its line has.
