@@ -33,6 +33,9 @@ const QString what_shows = QStringLiteral(
     "          [page.scrollHeight, document.links.length, document.images.length].join(),"
     "          window.sent_page];"
     "})()");
+struct Shown {  // the places in its list
+  enum { protocol, state, source, start, is_at_end, extent, sent_page };
+};
 
 // Asks for the page once more, as the site sends it. Its type and its bytes, each as a letter, stand in a
 // variable that the page's own scripts can't see; false: the page allows no such question.
@@ -196,15 +199,15 @@ void PageVisit::run(const QString& script, const std::function<void(const QVaria
 void PageVisit::judge(const QVariantList& seen) {
   look_at_ = Clock::now() + 250ms;
   const PageProfile& profile = order_->request.profile;
-  const QString protocol = seen.value(0).toString();
+  const QString protocol = seen.value(Shown::protocol).toString();
   // A file to download leaves the window as empty as it was.
   const bool is_file =
       protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen();
   const bool failed = protocol == QStringLiteral("chrome-error:") || is_file;
   const bool is_there =
-      protocol.startsWith(QStringLiteral("http")) && seen.value(1) != QStringLiteral("loading");
-  Text source = is_there ? from_qstring(seen.value(2).toString()) : Text();
-  if (is_there && held_.value(0) == seen.value(3)) source += held_by_scripts();
+      protocol.startsWith(QStringLiteral("http")) && seen.value(Shown::state) != QStringLiteral("loading");
+  Text source = is_there ? from_qstring(seen.value(Shown::source).toString()) : Text();
+  if (is_there && held_.value(0) == seen.value(Shown::start)) source += held_by_scripts();
 
   const bool at_login = is_there && is_login_address(address());
   bool is_ready = false, needs_user = at_login;
@@ -265,7 +268,7 @@ bool PageVisit::tells_why(View text) {
 // is wanted.
 void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user) {
   const PageProfile& profile = order_->request.profile;
-  const QVariant sent = seen.value(6);
+  const QVariant sent = seen.value(Shown::sent_page);
   if (finished_.empty()) finished_at_ = Clock::now();
   finished_ = is_ready ? source : Text();
   if (!sent.isValid()) return run(ask_for_sent_page);
@@ -313,7 +316,7 @@ bool PageVisit::counts(View text) const {
 
 // Whether the page has neither grown nor shrunk for so long.
 bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds time) {
-  if (const QVariant extent = seen.value(5); extent != extent_) {
+  if (const QVariant extent = seen.value(Shown::extent); extent != extent_) {
     extent_ = extent;
     stands_since_ = Clock::now();
   }
@@ -341,7 +344,7 @@ Text PageVisit::held_by_scripts() const {
 bool PageVisit::scrolls_on(const QVariantList& seen) {
   const auto now = Clock::now();
   if (!order_->request.profile.scrolls || scrolled_ == most_steps) return false;
-  if (!seen.value(4).toBool()) extent_.clear();
+  if (!seen.value(Shown::is_at_end).toBool()) extent_.clear();
   if (stands_for(seen, steps_at_end * limits_.step)) return false;
   ++scrolled_;
   limit_ += limits_.step;
