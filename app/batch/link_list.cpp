@@ -142,6 +142,12 @@ std::vector<Text> links_apart(View line) {
   return links;
 }
 
+std::vector<Text> words_of(Text text) {
+  for (char& c : text)
+    if (between_words.find(c) != View::npos) c = '\n';
+  return lines(text);
+}
+
 // Begins a new line at each link and at each cell of a spreadsheet. A link that has a blank in front begins
 // there whatever stands before it: the blank was a line break once.
 Text with_links_apart(View list) {
@@ -213,11 +219,9 @@ Text without_links(View list, const std::function<bool(const Text& link)>& leave
 }
 
 std::vector<Text> links_in(View copied) {
-  Text text = replace(copied, "https\\:", "https:");  // The app of 1688 sometimes writes "https\:".
-  for (char& c : text)
-    if (between_words.find(c) != View::npos) c = '\n';
   std::vector<Text> result;
-  for (const View word : lines(text))
+  // The app of 1688 sometimes writes "https\:".
+  for (const View word : words_of(replace(copied, "https\\:", "https:")))
     for (std::size_t at = 0; (at = find(word, "http", at, Case::any)) != View::npos;) {
       const View link = address_in(word.substr(at)), place = without_scheme(link);
       if (place.size() < link.size() && !place.empty()) result.emplace_back(link);
@@ -244,9 +248,11 @@ Text lines_in(View text) {
     const View link = address_at(line);
     const bool whole = (is_whole_link(line) && (link == line || !is_item(link))) || is_subfolder_line(line) ||
                        is_package_path(line);
+    if (links.empty())
+      for (const View word : words_of(line))
+        if (const View item = address_at(word); is_item(item)) links.emplace_back(item);
     found |= whole || !links.empty();
     if (whole || is_link_without_scheme(line)) links = {line};
-    if (links.empty() && is_item(link)) links = {Text(link)};
     for (const Text& each : links) result.append(each).append(line_end);
   }
   return found ? result : Text();
