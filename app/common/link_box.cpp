@@ -47,7 +47,8 @@ void LinkBox::set_list(View list) {
   edit.insertText(after.mid(begin, after.size() - end - begin));
 }
 
-bool LinkBox::add_links(const std::vector<Text>& links) {
+bool LinkBox::add_links(std::vector<Text> links) {
+  for (Text& link : links) link = gbk_address(link);  // The list has them so, too.
   const Text list = this->list();
   const Text missing = missing_links(list, links);
   if (!missing.empty()) set_list(list + missing);

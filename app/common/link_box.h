@@ -13,7 +13,7 @@ class LinkBox : public QPlainTextEdit {
   Text list() const;
   void set_list(View list);
   // Adds the links that the list lacks, each on a line of its own.
-  bool add_links(const std::vector<Text>& links);
+  bool add_links(std::vector<Text> links);
   // Removes the line of this link, also when it has https in place of http, and the line of a folder that has
   // no other link. Returns the link's line as it stood; "": the list doesn't have it.
   Text remove_link(View link);

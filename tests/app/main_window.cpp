@@ -302,6 +302,7 @@ TEST_F(MainWindowTest, LinkListIsThereAtTheNextStart) {
     first.box().remove_link("http://a.com/4");
     return read_file(folder / "data/url.txt")->find("id=3") != Bytes::npos;
   });
+  EXPECT_FALSE(first.box().add_links({"http://a.com/thời-trang?id=3"})) << "it is copied once more";
   Started next(folder);
   EXPECT_EQ(next.box().list(), "http://a.com/1\nhttp://a.com/2\nhttp://a.com/th%E1%BB%9Di-trang?id=3\n");
 }
