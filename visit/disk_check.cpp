@@ -21,11 +21,11 @@ void DiskCheck::tell() {
   for (const Ended& visit : answered) visit.then(visit.has_all);
 }
 
-void DiskCheck::wait(const std::stop_token& stop) {
+void DiskCheck::wait(const std::stop_token& stop, std::chrono::milliseconds most) {
   std::unique_lock lock(mutex_);
   is_awaited_ = true;
   changed_.notify_all();
-  changed_.wait(lock, stop, [this] { return ended_.empty() && !asking_; });
+  changed_.wait_for(lock, stop, most, [this] { return ended_.empty() && !asking_; });
 }
 
 void DiskCheck::ask(const std::stop_token& stop) {

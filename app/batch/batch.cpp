@@ -16,6 +16,8 @@
 
 namespace {
 
+// Links whose files the disk hasn't by then stay in the list, and are saved again.
+constexpr std::chrono::milliseconds after_stop{1000};
 constexpr View welcome = "欢迎使用\r\n\r\nKolvane", problems_head = "文件夹\t网址\t问题";
 
 bool wants_pictures(const Options& o) {
@@ -264,6 +266,7 @@ void Batch::begin_link(const Text& line) {
     const Outcome outcome = try_item(link, stop);
     Then then = item_ended(outcome, line, link, stop.stop_requested());
     if (outcome.disk_full) disk_->wait(stop);  // No other link follows.
+    if (stop.stop_requested()) disk_->wait({}, after_stop);
     return then;
   });
 }
@@ -450,10 +453,18 @@ void Batch::stop() {
   if (state_ != BatchState::running) return;
   set_state(BatchState::stopping);
   stop_.request_stop();
-  if (!at_work_) end_early();
+  if (at_work_) return;
+  if (!disk_) return end_early();
+  ++pause_;
+  work([this] {
+    disk_->wait({}, after_stop);
+    return [this] { end_early(); };
+  });
 }
 
 bool Batch::finish(std::chrono::milliseconds most) {
   stop();
-  return !worker_.valid() || worker_.wait_for(most) == std::future_status::ready;
+  const bool ended = !worker_.valid() || worker_.wait_for(most) == std::future_status::ready;
+  if (ended) hear_from_disk();
+  return ended;
 }

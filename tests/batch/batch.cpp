@@ -263,20 +263,20 @@ TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
   EXPECT_TRUE(contains(window.statuses.back(), "证书")) << window.statuses.back();
 }
 
-TEST_F(BatchTest, StopEndsARunningTransfer) {
+TEST_F(BatchTest, StopEndsARunningTransferAndKeepsWhatIsSaved) {
   TestShop shop;
   shop.answer("img.a.cn/1.jpg", {.fault = Reply::Fault::stall});
   const auto http = make_http();
   window.after.close_program = settings.options.remove_finished_links = true;
   before_loop = [this](Batch& batch) {
     window.on_status = [&](const Text& text) {
-      if (!contains(text, "正在下载")) return;
+      if (!contains(text, "（3/4）正在下载")) return;
       EXPECT_TRUE(batch.finish(std::chrono::seconds(60)));
+      EXPECT_EQ(window.box, (std::vector<Text>{"http://img.a.cn/1.jpg", "http://img.a.cn/2.jpg"}));
     };
   };
-  run("http://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);
-  EXPECT_EQ(window.statuses.back(), "（1/2）已停止下载！");
-  EXPECT_EQ(window.box.size(), 2u);
+  run("http://img.a.cn/3.jpg\nhttp://img.a.cn/4.jpg\nhttp://img.a.cn/1.jpg\nhttp://img.a.cn/2.jpg\n", *http);
+  EXPECT_EQ(window.statuses.back(), "（3/4）已停止下载！");
   EXPECT_EQ(shop.requests_for("img.a.cn/2.jpg"), 0);
   EXPECT_EQ(window.quits, 0);
 }
