@@ -7,6 +7,8 @@
 
 // Asking takes some milliseconds, and a quick batch ends many links in a second.
 constexpr std::chrono::milliseconds a_moment{100};
+// What the disk hasn't by then is saved again by the next run.
+constexpr std::chrono::milliseconds after_stop{1000};
 
 void DiskCheck::add(const Outcome& outcome, Then then) {
   const std::lock_guard lock(mutex_);
@@ -21,11 +23,12 @@ void DiskCheck::tell() {
   for (const Ended& visit : answered) visit.then(visit.has_all);
 }
 
-void DiskCheck::wait(const std::stop_token& stop, std::chrono::milliseconds most) {
+void DiskCheck::wait(const std::stop_token& stop) {
   std::unique_lock lock(mutex_);
   is_awaited_ = true;
   changed_.notify_all();
-  changed_.wait_for(lock, stop, most, [this] { return ended_.empty() && !asking_; });
+  const auto knows_all = [this] { return ended_.empty() && !asking_; };
+  if (!changed_.wait(lock, stop, knows_all)) changed_.wait_for(lock, after_stop, knows_all);
 }
 
 void DiskCheck::ask(const std::stop_token& stop) {

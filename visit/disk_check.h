@@ -20,8 +20,7 @@ class DiskCheck {
   void add(const Outcome&, Then);
   // Calls `then` for each visit that the disk has, or has lost: the next run saves that one anew.
   void tell();
-  // Until there is something to tell of all, or the time is up.
-  void wait(const std::stop_token&, std::chrono::milliseconds most = std::chrono::years(1));
+  void wait(const std::stop_token&);  // until there is something to tell of all, or a second after a stop
 
  private:
   struct Ended {

@@ -16,8 +16,6 @@
 
 namespace {
 
-// Links whose files the disk hasn't by then stay in the list, and are saved again.
-constexpr std::chrono::milliseconds after_stop{1000};
 constexpr View welcome = "欢迎使用\r\n\r\nKolvane", problems_head = "文件夹\t网址\t问题";
 
 bool wants_pictures(const Options& o) {
@@ -265,8 +263,7 @@ void Batch::begin_link(const Text& line) {
     Text link = line;
     const Outcome outcome = try_item(link, stop);
     Then then = item_ended(outcome, line, link, stop.stop_requested());
-    if (outcome.disk_full) disk_->wait(stop);  // No other link follows.
-    if (stop.stop_requested()) disk_->wait({}, after_stop);
+    if (outcome.disk_full || stop.stop_requested()) disk_->wait(stop);  // No other link follows.
     return then;
   });
 }
@@ -456,8 +453,8 @@ void Batch::stop() {
   if (at_work_) return;
   if (!disk_) return end_early();
   ++pause_;
-  work([this] {
-    disk_->wait({}, after_stop);
+  work([this, stop = stop_.get_token()] {
+    disk_->wait(stop);
     return [this] { end_early(); };
   });
 }
