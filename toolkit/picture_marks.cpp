@@ -35,8 +35,7 @@ QColor mark_colour(int colour) {
   return {colour & 0xFF, colour >> 8 & 0xFF, colour >> 16 & 0xFF};
 }
 
-// The logo for users who never chose a picture.
-QImage default_watermark() {
+QImage draw_default_watermark() {
   QImage image(100, 50, QImage::Format_RGB32);
   image.fill(Qt::white);
   QPainter painter(&image);
@@ -48,6 +47,12 @@ QImage default_watermark() {
   font.setBold(true);
   painter.setFont(font);
   painter.drawText(image.rect(), Qt::AlignCenter, QStringLiteral("Kolvane"));
+  return image;
+}
+
+// The logo for users who never chose a picture.
+const QImage& default_watermark() {
+  static const QImage image = draw_default_watermark();
   return image;
 }
 
@@ -93,6 +98,7 @@ void darken(QImage& picture, const QRectF& place, const QImage& logo) {
 Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
   const Text text = marked_text(settings, middle);
   if (text.empty()) return {};
+  default_watermark();  // Until Qt has drawn a first text, several threads at once spoil theirs.
   const QString line = to_qstring(text);
   const WatermarkPlace& place = settings.text_place;
   const double size = settings.font_size;

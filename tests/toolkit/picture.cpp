@@ -7,8 +7,11 @@
 #include <QImage>
 #include <QImageReader>
 #include <QImageWriter>
+#include <algorithm>
+#include <barrier>
 #include <fstream>
 #include <future>
+#include <thread>
 
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_picture.h"
@@ -257,6 +260,26 @@ TEST(Picture, TheMiddleOfTheTextIsAFoldersLastName) {
   EXPECT_EQ(marked(title, "A", "D:\\pics\\batch1\\"), marked(nothing, "Abatch1", ""));
   EXPECT_EQ(marked(title, "", "乗|乗"), marked(nothing, "乗乗", "x"));  // 乗 ends in the byte of "\"
   EXPECT_EQ(marked(nothing, "", "left out"), file);
+}
+
+// Several pictures of an item are marked at once, also the very first ones of the program.
+TEST(Picture, TheFirstTextsAreDrawnAsAllOthers) {
+  const Bytes file = test_picture(400, 300);
+  WatermarkSettings settings{.text_left = "Kolvane"};
+  settings.text = {.on = true, .main = true};
+  std::vector<Bytes> first(8);
+  std::barrier all(std::ssize(first));
+  {
+    std::vector<std::jthread> threads;
+    for (Bytes& picture : first)
+      threads.emplace_back([&] {
+        all.arrive_and_wait();
+        picture = marked(file, settings, PictureKind::main, {}).bytes;
+      });
+  }
+  const Bytes later = marked(file, settings, PictureKind::main, {}).bytes;
+  EXPECT_NE(later, file);
+  EXPECT_EQ(std::ranges::count(first, later), std::ssize(first));
 }
 
 // A picture with other marks than those that were noted of it is fetched again.
