@@ -13,16 +13,19 @@ using namespace std::chrono_literals;
 
 namespace {
 
-bool resolves_to_own_network(const Text& host) {
+using Share = PageFence::Share;
+
+Share share_in_own_network(const Text& host) {
   addrinfo* first = nullptr;
-  if (::getaddrinfo(host.c_str(), nullptr, nullptr, &first) != 0) return false;
+  if (::getaddrinfo(host.c_str(), nullptr, nullptr, &first) != 0) return Share::none;
   const std::unique_ptr<addrinfo, Release<::freeaddrinfo>> owner(first);
+  int own = 0, others = 0;
   for (const addrinfo* one = first; one; one = one->ai_next) {
     char address[NI_MAXHOST] = "";
     ::getnameinfo(one->ai_addr, one->ai_addrlen, address, sizeof address, nullptr, 0, NI_NUMERICHOST);
-    if (in_own_network(address)) return true;
+    ++(in_own_network(address) ? own : others);
   }
-  return false;
+  return own == 0 ? Share::none : others == 0 ? Share::all : Share::some;
 }
 
 bool names_own_network(const QUrl& address) {
@@ -45,7 +48,9 @@ void Fence::interceptRequest(QWebEngineUrlRequestInfo& request) {
 PageFence::PageFence(QWebEnginePage& page) : QObject(&page) {
   connect(&page, &QWebEnginePage::navigationRequested, this, [&](QWebEngineNavigationRequest& request) {
     const QUrl from = page.url();  // an address that the user names stands there already
-    if (request.url().host() == from.host() || !lies_here(request.url()) || lies_here(from)) return;
+    if (request.url().host() == from.host() || share_here(request.url()) == Share::none ||
+        share_here(from) == Share::all)
+      return;
     request.reject();
     // Whoever waits for the page would wait for ever: it stays as it was.
     if (request.isMainFrame()) page.setUrl(QUrl(QStringLiteral("chrome://network-error/-20")));
@@ -54,13 +59,13 @@ PageFence::PageFence(QWebEnginePage& page) : QObject(&page) {
 
 // The system's search for a name can't be ended, so a page waits for it no longer than a second. Behind a
 // proxy the search may find nothing. In both cases the page is let through.
-bool PageFence::lies_here(const QUrl& address) {
-  if (names_own_network(address)) return true;
+Share PageFence::share_here(const QUrl& address) {
+  if (names_own_network(address)) return Share::all;
   const auto has_answer = [this](auto wait) { return answer_.wait_for(wait) == std::future_status::ready; };
-  if (answer_.valid() && !has_answer(0s)) return false;
-  std::packaged_task<bool()> question(
-      [host = address.host().toStdString()] { return resolves_to_own_network(host); });
+  if (answer_.valid() && !has_answer(0s)) return Share::none;
+  std::packaged_task<Share()> question(
+      [host = address.host().toStdString()] { return share_in_own_network(host); });
   answer_ = question.get_future();
   std::thread(std::move(question)).detach();
-  return has_answer(1s) && answer_.get();
+  return has_answer(1s) ? answer_.get() : Share::none;
 }

@@ -17,9 +17,11 @@ class Fence final : public QWebEngineUrlRequestInterceptor {
 class PageFence final : public QObject {
  public:
   explicit PageFence(QWebEnginePage&);
+  // How many of the addresses that a name has lie here. A page of the internet may name one of its own, too.
+  enum class Share { none, some, all };
 
  private:
-  bool lies_here(const QUrl&);
+  Share share_here(const QUrl&);
 
-  std::future<bool> answer_;  // whether the latest name that was looked up leads here
+  std::future<Share> answer_;  // for the latest name that was looked up
 };
