@@ -137,7 +137,7 @@ bool is_newer_shop_on_1688(View page) {
 }
 
 PageRequest check_on_alibaba(Crawl& crawl, View answer) {
-  if (!is_alibaba_wall(answer) && !contains(answer, "FAIL_SYS_SESSION_EXPIRED")) return {};
+  if (!is_alibaba_wall(answer) && !contains(alibaba_verdict(answer), "FAIL_SYS_SESSION_EXPIRED")) return {};
   PageRequest check = alibaba_gate().show(answer);
   if (check.address.empty()) check.address = login_page(crawl.settings().services, crawl.wish.address);
   return check;

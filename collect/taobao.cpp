@@ -315,10 +315,8 @@ bool is_newer_taobao_shop(View page) {
 }
 
 PageRequest taobao_check(Crawl& crawl, View answer) {
-  const bool stands = is_alibaba_wall(answer) || contains(answer, "/query.htm?");
-  const bool is_list = !stands && contains(answer, "<");
-  Text address = is_list ? Text() : json_value(answer, "url");
-  if (stands && address.empty()) address = crawl.asked;
+  Text address = address_of_alibaba_check(answer);
+  if (address.empty() && is_alibaba_wall(answer)) address = crawl.asked;
   return {complete_address(crawl.asked, address), check_in_browser};
 }
 

@@ -52,8 +52,11 @@ struct Request {
   // opens it. Else an interface's answer is wanted, or a file.
   bool is_page = false;
   bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
-  bool media = false;       // a picture or video is asked for: a web page in its place is a failure
-  bool follows = true;      // redirects; else the answer tells where the first one leads
+  // Its reader finds the data that only this page has, as an item's pictures are, and never takes a login or
+  // a check for it, whatever words people wrote.
+  bool has_own_data = false;
+  bool media = false;   // a picture or video is asked for: a web page in its place is a failure
+  bool follows = true;  // redirects; else the answer tells where the first one leads
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/site_of.h"
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"
 
@@ -10,6 +11,17 @@ namespace {
 constexpr View key = "12574478";  // the one that the sites' pages have
 constexpr View values_begin = "&data=";
 constexpr char session_ended[] = "FAIL_SYS_SESSION_";
+
+constexpr View own_sites[] = {"taobao.com",  "tmall.com",      "tmall.hk",      "1688.com",
+                              "alibaba.com", "aliexpress.com", "aliexpress.us", "aliexpress.ru",
+                              "alicdn.com",  "jiyoujia.com",   "95095.com"};
+
+// Whether an answer is JSON, with or without the name of a function around it. A description may hold JSON,
+// too, which its seller wrote.
+bool is_json(View answer) {
+  const View front = answer.substr(0, answer.find('{'));
+  return front.size() < answer.size() && front.find_first_of("<'\"=") == View::npos;
+}
 
 // Only the front part of the cookie signs; behind it stands how long it holds.
 Text token_for(View host, const CookieJar& cookies) {
@@ -44,13 +56,32 @@ const Marks alibaba_answers{"\"SUCCESS",        "FAIL_SYS_TOKEN_",   "FAIL_SYS_U
                             "FAIL_SYS_ILEGEL_", "FAIL_SYS_ILLEGAL_", "FAIL_SYS_SESSION_",     "\"FAIL_BIZ_"};
 
 bool is_alibaba_wall(View answer) {
-  return contains_any(answer, {"_____tmd_____", "rgv587_flag", "RGV587_ERROR", "FAIL_SYS_USER_VALIDATE",
-                               "sec.taobao.com/query.htm", "aliyunwaf_"});
+  if (is_json(answer))
+    return !json_member(answer, "rgv587_flag").empty() ||
+           contains_any(alibaba_verdict(answer), {"RGV587_ERROR", "FAIL_SYS_USER_VALIDATE"});
+  const auto names_check = [](const Text& script) {
+    return contains_any(script, {"_____tmd_____", "x5secdata", "sec.taobao.com/query.htm", "aliyunwaf_"});
+  };
+  return is_bare(answer) && std::ranges::any_of(entries(answer, "<script", "</script"), names_check);
+}
+
+Text alibaba_verdict(View answer) {
+  return is_json(answer) ? json_member(answer, "ret") : Text{};
+}
+
+Text address_of_alibaba_check(View answer) {
+  if (!is_json(answer)) return {};
+  Text address = json_member(answer, "url");
+  if (address.empty()) address = json_member(json_member(answer, "data"), "url");
+  const Text site = site_of(host_of(complete_address("https://www.taobao.com/", address)));
+  return std::ranges::find(own_sites, site) == std::end(own_sites) ? Text{} : address;
 }
 
 bool asks_alibaba_user(View page) {
-  const auto is_login = [](const Text& frame) { return contains_any(frame, {"//login.", "//passport."}); };
-  return is_alibaba_wall(page) || std::ranges::any_of(entries(page, "<iframe", ">"), is_login) ||
+  const auto wants_user = [](const Text& frame) {
+    return contains_any(frame, {"//login.", "//passport.", "/_____tmd_____/"});
+  };
+  return is_alibaba_wall(page) || std::ranges::any_of(entries(page, "<iframe", ">"), wants_user) ||
          contains_any(page,
                       {"getQRCodeURL", "data-nc-lang", "J_CodeContainer", "/get_img?identity", "login-form",
                        "fm-login", "咱是正常人", "Please input captcha", "发现您的网络环境有异常"}) ||
@@ -62,14 +93,17 @@ bool offers_alibaba_login(View page) {
 }
 
 Gate alibaba_gate(View hint) {
-  const PageProfile check{.needs_user = asks_alibaba_user, .hint = Text(hint)};
+  const PageProfile check{.needs_user = may_want_user, .hint = Text(hint)};
   return {.stands = is_alibaba_wall, .show = [=](View answer) {
-            return PageRequest{json_value(answer, "url"), check};
+            return PageRequest{address_of_alibaba_check(answer), check};
           }};
 }
 
 Gate alibaba_gate(const PageRequest& login) {
-  return {.stands = [](View answer) { return is_alibaba_wall(answer) || contains(answer, session_ended); },
+  return {.stands =
+              [](View answer) {
+                return is_alibaba_wall(answer) || contains(alibaba_verdict(answer), session_ended);
+              },
           .show = [=, check = alibaba_gate(login.profile.hint)](
                       View answer) { return is_alibaba_wall(answer) ? check.show(answer) : login; }};
 }

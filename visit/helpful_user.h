@@ -13,14 +13,17 @@ class HelpfulUser : public Pages {
   explicit HelpfulUser(Pages& pages) : pages_(pages) {}
   // Any thread may call. The browser shows one page after the other, and what the user does with one of them
   // holds for those that wait.
-  BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+  BrowserPage get(const PageRequest& asked, std::stop_token stop) override {
     const std::lock_guard lock(mutex_);
-    const PageProfile& profile = request.profile;
+    PageRequest request = asked;
+    PageProfile& profile = request.profile;
     const bool is_page = profile.is_for_people(), may_ask = profile.visible || !profile.hint.empty();
-    const Text kind = is_page ? site_of(host_of(request.address)) : profile.hint;
+    const Text site = site_of(host_of(request.address)), kind = is_page ? site : site + profile.hint;
     if (closed_.contains(kind) || (is_page && !may_ask)) return get_unseen(request, kind, std::move(stop));
+    profile.shows_unknown = !let_by_.contains(site);
     BrowserPage page = pages_.get(request, std::move(stop));
     if (may_ask && page.end == BrowserPage::End::closed) closed_.insert(kind);
+    if (page.end == BrowserPage::End::let_by) let_by_.insert(site);
     return page;
   }
   void forget() override { pages_.forget(); }
@@ -38,6 +41,7 @@ class HelpfulUser : public Pages {
 
   Pages& pages_;
   std::mutex mutex_;
-  // The captions of logins and checks in front of answers, and the sites of pages for people.
+  // The sites of pages for people, and those of logins and checks in front of answers with their captions …
   std::set<Text> closed_{}, refused_{};
+  std::set<Text> let_by_{};  // … and the sites of pages that only may have been checks.
 };

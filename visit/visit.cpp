@@ -25,7 +25,8 @@ Text unguessable_id() {
   return id;
 }
 
-constexpr int most_tries = 3, tries_for_page = 2, most_windows = 3, forbidden = 403, too_many_questions = 429;
+constexpr int most_tries = 3, tries_for_page = 2, most_windows = 3;
+constexpr int forbidden = 403, no_more = 410, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
 // Where no mark tells. Whole pages offer a login, too.
@@ -73,16 +74,25 @@ bool browser_may_help(const Answer& answer) {
           (answer.gone() && contains_any(answer.url, {".amazon.", ".xiaohongshu."})));
 }
 
-// What a page of the browser says by its status or in words.
-Answer answer_of(const BrowserPage& page) {
-  Answer answer{.status = page.status, .url = page.address};
-  if (page.end == BrowserPage::End::ready)
-    answer.status = 200;  // The user may have passed a check that came with another status.
-  else if (says_gone(page.source))
-    answer.status = 410;
-  else if (asks_for_rest(answer, page.source))
-    answer.status = too_many_questions;
-  return answer;
+// Nobody asks again for what a site refuses in words, either.
+void take_at_its_word(Answer& answer, Refusal refusal) {
+  if (refusal == Refusal::too_often) answer.status = too_many_questions;
+  if (refusal == Refusal::gone) answer.status = no_more;
+}
+
+// What came of a page in the browser.
+Reading reading_of(BrowserPage page) {
+  Reading reading{.answer = {.status = page.status, .url = page.address}, .as_sent = page.as_sent};
+  if (page.end == BrowserPage::End::ready) {
+    reading.text = std::move(page.source);
+    reading.answer.status = 200;  // The user may have passed a check that came with another status.
+  } else if (page.end == BrowserPage::End::closed) {
+    reading.answer.status = forbidden;
+  } else {
+    reading.refusal = refusal_of(reading.answer, page.source);
+    take_at_its_word(reading.answer, reading.refusal);
+  }
+  return reading;
 }
 
 }  // namespace
@@ -102,8 +112,10 @@ Gate gate_of_page(const Gate& gate) {
 }
 
 bool asks_for_login(const Answer& answer) {
-  const Text page = answer.ok() ? page_bytes_to_text(answer.body, answer.type) : Text{};
-  return is_wall(page) || (answer.ok() && is_login_address(answer.url));
+  if (!answer.ok()) return false;
+  const Text page = page_bytes_to_text(answer.body, answer.type);
+  return is_login_address(answer.url) || is_alibaba_wall(page) || is_check(page) || is_called_login(page) ||
+         (is_bare(page) && is_login(page));
 }
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
@@ -154,7 +166,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
   const Text address = complete_address(page_address, request.url);
   if (run_.sites->rests(address)) {
     if (!outcome.page_found) outcome.pauses = 0;  // Nothing was asked.
-    return {.answer = {.status = too_many_questions, .url = address}};
+    return {.answer = {.status = too_many_questions, .url = address}, .refusal = Refusal::too_often};
   }
   Reading reading =
       request.is_page ? read_page(request, address, is_wanted, gate) : ask_client(request, is_wanted, gate);
@@ -165,27 +177,29 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
 // The client asks first, unless the site has refused it such a page before.
 Reading Visit::read_page(const Request& request, const Text& address, const AnswerTest& is_wanted,
                          const Gate& gate) {
-  const AnswerTest is_there = [&](View page) { return !is_check(page) && is_wanted(page); };
+  const AnswerTest is_there = [&](View page) {
+    return !(request.has_own_data ? is_called_check(page) : is_check(page)) && is_wanted(page);
+  };
   const Text site = site_of(host_of(address));
   const bool is_of_the_site =
       request.url.is_own || site == site_of(host_of(link)) || site == site_of(host_of(page_address));
-  Reading reading{.answer = {.status = forbidden, .url = address}};
-  if (!is_of_the_site || !run_.sites->wants_browser(address)) reading = ask_client(request, is_there, gate);
+  const bool asks_client = !is_of_the_site || !run_.sites->wants_browser(address);
+  Reading reading;
+  if (asks_client) reading = ask_client(request, is_there, gate);
   if (!reading.text.empty() || stop_asked() || !is_of_the_site) return reading;
   const Answer& came = reading.answer;
   PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
   const bool lies_elsewhere = !page.address.empty() && page.address != address;  // an interface may be gone
-  if (!browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
+  if (asks_client && !browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
 
   BrowserPage shown = open_page(request, std::move(page), is_there, gate);
   // Who closes the window may have passed all the same. Without an address, none was shown any more.
   if (shown.end == BrowserPage::End::closed && !shown.address.empty())
     return ask_client(request, is_there, gate);
-  const Answer answer = answer_of(shown);
-  if (shown.end != BrowserPage::End::ready)
-    return answer.limited() || answer.gone() ? Reading{.answer = answer} : reading;
-  run_.sites->note_browser(address);
-  return {std::move(shown.source), answer, shown.as_sent};
+  Reading seen = reading_of(std::move(shown));
+  if (!seen.text.empty()) run_.sites->note_browser(address);
+  const bool tells_more = !seen.text.empty() || seen.refusal != Refusal::none || seen.answer.gone();
+  return tells_more || !asks_client ? seen : reading;
 }
 
 Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, const Gate& gate) {
@@ -197,12 +211,15 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
     Answer& answer = reading.answer;
     Text page = page_bytes_to_text(answer.body, answer.type);
     const bool is_login = is_login_address(answer.url);
-    if (answer.ok() && !is_login && is_wanted(page)) {
+    const Refusal by_address = refusal_of({.url = answer.url}, {});
+    if (answer.ok() && !is_login && by_address == Refusal::none && is_wanted(page)) {
       reading.text = std::move(page);
+      reading.refusal = Refusal::none;
       break;
     }
-    if (asks_for_rest(answer, page))
-      answer.status = too_many_questions;
+    reading.refusal = refusal_of(answer, page);
+    if (by_address != Refusal::none || reading.refusal == Refusal::too_often)
+      take_at_its_word(answer, reading.refusal);
     else if (request.is_page && answer.limited())
       answer.status = forbidden;  // Some checks come with the status of a limit.
     if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))
@@ -233,12 +250,14 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
     profile.needs_user = [stands = gate.stands](View text) {
       return may_want_user(text) || (stands && stands(text));
     };
-    profile.tells_why = [](View text) { return says_gone(text) || asks_for_rest({}, text); };
+    profile.tells_why = [](View at, View text) {
+      return refusal_of({.url = Text(at)}, text) != Refusal::none;
+    };
+    profile.reloads = 1;
     if (!request.by_scripts) profile.decode = page_bytes_to_text;
     if (profile.hint.empty()) profile.hint = "请按提示登录或完成验证，网页显示后本窗口会自动关闭";
   }
-  if (!profile.hint.empty())
-    profile.hint = gate_closed_ ? Text{} : site_of(host_of(page.address)) + "：" + profile.hint;
+  if (gate_closed_) profile.hint.clear();
   profile.for_phones |= std::ranges::find(request.headers, phone_agent) != request.headers.end();
 
   BrowserPage shown = browser(page);

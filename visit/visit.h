@@ -15,6 +15,7 @@
 #include "visit/folder_book.h"
 #include "visit/known_sites.h"
 #include "visit/outcome.h"
+#include "visit/refusals.h"
 #include "visit/silent_hosts.h"
 
 // The window as a worker sees it. Every call may come from any thread.
@@ -57,6 +58,7 @@ struct Reading {
   Answer answer{.end = Answer::End::stopped};
   // False: the site's scripts made the text. It may lack what readers of the sent text look for.
   bool as_sent = true;
+  Refusal refusal = Refusal::none;  // Why there is no text, where the site says so.
 };
 
 // What becomes of an item's link when an answer doesn't come.

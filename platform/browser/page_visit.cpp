@@ -1,11 +1,13 @@
 #include "platform/browser/page_visit.h"
 
+#include <QApplication>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
 #include <algorithm>
+#include <utility>
 
 #include "platform/gui/text.h"
 #include "platform/http.h"
@@ -17,7 +19,7 @@ namespace {
 constexpr int most_steps = 80;       // down a page, because some pages never end
 constexpr int steps_at_end = 4;      // without any change: then the page has ended
 constexpr auto most_building = 3s;   // Scripts that need longer for the next thing have built their page …
-constexpr auto slow_building = 15s;  // … but those of searches, which may wait for their site's answer.
+constexpr auto slow_building = 15s;  // … but those that may wait for their site's answer.
 
 // A text gets into a script as a value, never as a part of it.
 QString with_text(const QString& function, View text) {
@@ -220,12 +222,18 @@ void PageVisit::judge(const QVariantList& seen) {
   });
   if (!asked) return;
 
+  if (is_there && !at_login && tells_why({})) return end(End::timed_out, std::move(source));
+  bool is_unknown = false;
   if (is_there && !at_login && !is_ready) {
-    if (profile.is_for_people() && gives_no_page(source, needs_user)) return end(End::unreachable);
+    if (profile.is_for_people() && gives_no_page(source, needs_user)) {
+      if (status_ < 500 || !reload()) end(End::unreachable);
+      return;
+    }
     const bool is_refused = profile.is_for_people()
                                 ? status_ >= 400
                                 : !profile.hint.empty() && Answer{.status = status_}.refused();
     if (is_refused && !needs_user && tells_why(source)) return end(End::timed_out, std::move(source));
+    is_unknown = is_refused && !needs_user && profile.is_for_people();
     needs_user |= is_refused;
   }
   // Whole pages offer a login, too, and their scripts may have removed what is wanted. A check isn't asked
@@ -239,14 +247,16 @@ void PageVisit::judge(const QVariantList& seen) {
   if (is_ready && waits_for_turn) return look_for_turn(items);
   if (is_there && !at_login && (is_ready || !user_acts_) && scrolls_on(seen)) return;
   if (is_wanted) {
-    if (is_built(seen)) end(End::ready, std::move(source));
+    if (is_built(seen, source)) end(End::ready, std::move(source));
     return;
   }
   if (is_ready) return turn(std::move(items));
+  if (is_unknown) return show_unknown();
   if (needs_user) return ask_user();
-  if ((failed || (is_there && Clock::now() > reload_at_)) && reload()) return;
+  const bool is_slow = is_there && !profile.is_for_people() && Clock::now() > reload_at_;
+  if (((failed && !is_file) || is_slow) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
-  if (is_there && !user_acts_) end_without_page(seen, source, source);
+  if (is_there) end_without_page(seen, source, source);
 }
 
 // Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
@@ -257,9 +267,10 @@ bool PageVisit::gives_no_page(View source, bool is_check) const {
   return answer.gone() || (!is_check && (answer.limited() || (status_ >= 500 && !may_be_check)));
 }
 
-bool PageVisit::tells_why(View text) {
+bool PageVisit::tells_why(View text) const {
+  const auto& question = order_->request.profile.tells_why;
   bool tells = false;
-  order_->ask([&] { tells = order_->request.profile.tells_why && order_->request.profile.tells_why(text); });
+  order_->ask([&] { tells = question && question(address(), text); });
   return tells;
 }
 
@@ -281,18 +292,19 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
   if (needs_user) return ask_user();
   // Some sites show the page, but answer this question with nothing or a check.
   if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts_) return view_source();
-  if (is_ready && is_built(seen)) end(End::ready, std::move(source));
-  if (!is_ready && !user_acts_) end_without_page(seen, source, text + source);
+  if (is_ready && is_built(seen, source)) end(End::ready, std::move(source));
+  if (!is_ready) end_without_page(seen, source, text + source);
 }
 
-// Another page than the wanted one may tell why. One that holds little may be a check that nobody has met
-// yet.
+// Another page than the wanted one may tell why. While scripts build a whole page, it may hold such words
+// hidden. One that holds little may be a check that nobody has met yet.
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
-  if (!stands_for(seen, profile.is_for_people() ? most_building : slow_building)) return;
-  if (tells_why(told)) return end(End::timed_out, std::move(told));
-  const bool may_be_check = is_bare(source) && offers_something(source);
-  if (may_be_check && !profile.hint.empty()) return let_user_act();
+  if (!stands_for(seen, most_building)) return;
+  const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
+  if ((is_finished || is_bare(source)) && tells_why(told)) return end(End::timed_out, std::move(told));
+  if (!is_finished || user_acts_) return;
+  if (is_bare(source) && offers_something(source) && !profile.hint.empty()) return show_unknown();
   if (profile.is_for_people()) end(End::timed_out);
 }
 
@@ -325,9 +337,19 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
 
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
 // scrolled it to its end has waited for them.
-bool PageVisit::is_built(const QVariantList& seen) {
+bool PageVisit::is_built(const QVariantList& seen, View source) {
   const PageProfile& profile = order_->request.profile;
-  return !profile.is_for_people() || profile.scrolls || stands_for(seen, 1s);
+  if (!profile.is_for_people() || profile.scrolls) return true;
+  bool has_all = comes_at_once();
+  order_->ask([&] { has_all |= profile.has_all && profile.has_all(source); });
+  return stands_for(seen, has_all ? 1s : most_building);
+}
+
+// Whether what is wanted stands in the text that the site sends, or in one value of the page's scripts. Else
+// these may add it piece by piece.
+bool PageVisit::comes_at_once() const {
+  const PageProfile& profile = order_->request.profile;
+  return profile.is_for_people() && (profile.decode || !profile.script_value.empty());
 }
 
 Text PageVisit::address() const {
@@ -382,17 +404,37 @@ void PageVisit::look_for_turn(const std::vector<Text>& items) {
 
 void PageVisit::ask_user() {
   if (closed_) return end(End::closed);
-  order_->request.profile.hint.empty() ? end(End::unreachable) : let_user_act();
+  order_->request.profile.hint.empty() ? end(End::unreachable) : let_user_act(false);
 }
 
-void PageVisit::let_user_act() {
-  if (user_acts_) return;
-  user_acts_ = true;
+void PageVisit::show_unknown() {
+  if (closed_) return end(End::closed);
+  const PageProfile& profile = order_->request.profile;
+  profile.shows_unknown && !profile.hint.empty() ? let_user_act(true) : end(End::timed_out);
+}
+
+// What may be a check may turn out to be one.
+void PageVisit::let_user_act(bool is_unknown) {
+  if (user_acts_ && (is_unknown || !is_unknown_)) return;
+  limit_ = Clock::now() + (is_unknown ? limits_.unknown : limits_.user);
+  is_unknown_ = is_unknown;
+  if (std::exchange(user_acts_, true)) return;
   if (order_->request.number > 1) number_ = 0;
   items_before_.clear();
   if (told_.waits_for_user) told_.waits_for_user(true);
-  limit_ = Clock::now() + limits_.user;
   window_->reveal();
+  qApp->installEventFilter(this);
+}
+
+// Who touches an unknown page gets as much time for it as for a check.
+bool PageVisit::eventFilter(QObject* object, QEvent* event) {
+  constexpr QEvent::Type touches[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::Wheel,
+                                      QEvent::TouchBegin};
+  const auto* touched = qobject_cast<QWidget*>(object);
+  if (is_unknown_ && std::ranges::find(touches, event->type()) != std::end(touches) && touched &&
+      touched->window() == window_.get())
+    limit_ = Clock::now() + limits_.user;
+  return false;
 }
 
 bool PageVisit::reload() {
@@ -408,6 +450,7 @@ void PageVisit::end(End end, Text source, bool as_sent) {
   ticks_.stop();
   window_->when_closed = {};
   window_->hide();
+  if (end == End::closed && is_unknown_) end = End::let_by;
   leaves_list_ = end == End::ready && !order_->request.profile.pager.next.empty();
   order_->answer({end, std::move(source), address(), status_, as_sent});
   told_.over();

@@ -36,6 +36,7 @@ class PageVisit final : public QObject {
  public:
   struct Limits {
     std::chrono::milliseconds hidden = std::chrono::seconds(30), user = std::chrono::minutes(10);
+    std::chrono::milliseconds unknown = std::chrono::minutes(1);  // for a page that only may be a check
     std::chrono::milliseconds step{500};  // between two steps down a page that is scrolled
   };
   struct Told {
@@ -56,19 +57,22 @@ class PageVisit final : public QObject {
   Text address() const;
   Text held_by_scripts() const;
   bool gives_no_page(View source, bool is_check) const;
-  bool tells_why(View text);
+  bool tells_why(View text) const;
   void end_without_page(const QVariantList& seen, View source, Text told);
   void read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user);
   void view_source();
   void judge_viewed(Text source);
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
-  bool is_built(const QVariantList& seen);
+  bool is_built(const QVariantList& seen, View source);
+  bool comes_at_once() const;
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
   void ask_user();
-  void let_user_act();
+  void show_unknown();
+  void let_user_act(bool is_unknown);
+  bool eventFilter(QObject*, QEvent*) override;
   bool reload();  // false: no try is left, or it would disturb the user
   void end(End, Text source = {}, bool as_sent = false);
 
@@ -80,6 +84,7 @@ class PageVisit final : public QObject {
   Clock::time_point limit_, look_at_, reload_at_, loads_until_;
   int reloads_left_, look_ = 0;
   bool user_acts_ = false, closed_ = false, leaves_list_ = false;
+  bool is_unknown_ = false;  // What the user sees only may be a check.
 
   int status_ = 0;
   // The page as its scripts made it, and since when the text that the site sent is on its way.

@@ -20,6 +20,7 @@
 
 #include "platform/browser/fence.h"
 #include "platform/gui/text.h"
+#include "platform/site_of.h"
 #include "ui_page_window.h"
 
 namespace {
@@ -110,10 +111,11 @@ const QString write_account = QStringLiteral(
 
 }  // namespace
 
-PageWindow::PageWindow(QWebEngineProfile& profile, View caption) : ui_(std::make_unique<Ui::PageWindow>()) {
+PageWindow::PageWindow(QWebEngineProfile& profile, View caption)
+    : caption_(to_qstring(caption)), ui_(std::make_unique<Ui::PageWindow>()) {
   ui_->setupUi(this);
   ui_->login->hide();
-  setWindowTitle(to_qstring(caption));
+  setWindowTitle(caption_);
   setAttribute(Qt::WA_QuitOnClose, false);
   setAttribute(Qt::WA_DontShowOnScreen);
 
@@ -156,14 +158,19 @@ bool PageWindow::on_screen() const {
 }
 
 void PageWindow::reveal() {
+  // Whoever types in another program keeps the keyboard, and nobody's typing lands in the page.
+  const bool is_used = QApplication::activeWindow() != nullptr;
   if (!on_screen()) {
     hide();
     setAttribute(Qt::WA_DontShowOnScreen, false);
+    setAttribute(Qt::WA_ShowWithoutActivating, !is_used);
+    ui_->address->setFocus();
     page().setAudioMuted(false);
     join_modal_window();
     show();
   }
   if (when_seen) when_seen(page().url());
+  if (!is_used) return QApplication::alert(this);
   raise();
   activateWindow();
 }
@@ -219,6 +226,8 @@ void PageWindow::offer_address_line() {
 // and letters that look like others are shown in their coded form.
 void PageWindow::show_address(const QUrl& url) {
   if (url.scheme() == QStringLiteral("about")) return;
+  const Text site = site_of(url.host(QUrl::FullyEncoded).toStdString());
+  if (!lasts() && !site.empty()) setWindowTitle(to_qstring(site + "：") + caption_);
   const QString address = QString::fromLatin1(url.toEncoded(QUrl::RemoveUserInfo));
   const auto host = address.indexOf(QStringLiteral("//")) + 2;
   ui_->address->setText(address);

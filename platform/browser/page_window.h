@@ -37,5 +37,6 @@ class PageWindow final : public QWidget {
   void closeEvent(QCloseEvent*) override;
   void show_address(const QUrl&);
 
+  const QString caption_;
   std::unique_ptr<Ui::PageWindow> ui_;
 };

@@ -48,10 +48,14 @@ struct PageProfile {
   // Reads a page's bytes and their type. With it the text that the site sent is wanted, not what scripts made
   // of it, and a page that the site refuses to the browser, too, needs the user.
   std::function<Text(View bytes, View type)> decode{};
-  // For pages for people: whether one that stands still without being ready tells why, as that of an item
-  // that is gone does. Other ones that hold little may be checks that nobody has met yet, so the user sees
-  // them.
-  std::function<bool(View page)> tells_why{};
+  // For pages for people: whether one that isn't ready tells why, as that of an item that is gone does. Some
+  // tell it by their address alone: they are asked with an empty page first.
+  std::function<bool(View address, View page)> tells_why{};
+  // Whether scripts have added the last part that is wanted. Null: nobody knows, which takes longer.
+  std::function<bool(View page)> has_all{};
+  // Other pages for people that hold little may be checks that nobody has met yet. The user sees them for a
+  // while, unless he has let one of this site go by.
+  bool shows_unknown = true;
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
@@ -99,6 +103,7 @@ struct BrowserPage {
   enum class End {
     ready,
     closed,  // the user closed the window, or didn't do what the page wants
+    let_by,  // the same, of a page that only may have been a check
     stopped,
     timed_out,
     unreachable,

@@ -4,20 +4,21 @@
 #include "sites/common/work.h"
 #include "toolkit/html.h"
 #include "toolkit/records.h"
-#include "visit/refusals.h"
 
 namespace {
 
-constexpr View is_gone = "商品已下架，链接已保留！";
-
-bool tells_gone(const Answer& answer) {
-  return answer.status == 410 || says_gone(page_bytes_to_text(answer.body, answer.type));
-}
-
-View why_missing(const Work& work, const Answer& answer, bool is_interface = false) {
-  if (answer.limited())
-    return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
-  if (tells_gone(answer)) return is_gone;
+View why_missing(const Work& work, const Reading& reading, bool is_interface = false) {
+  switch (reading.refusal) {
+    case Refusal::too_often:
+      return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
+    case Refusal::gone:
+      return "商品已下架，链接已保留！";
+    case Refusal::hidden:
+      return "网站没有显示这个商品，可能已下架，也可能是访问太频繁，链接已保留！";
+    case Refusal::none:
+      break;
+  }
+  const Answer& answer = reading.answer;
   if (answer.gone() && !is_interface) return "商品页不存在，可能已下架或链接有误，链接已保留！";
   if (work.kept_out() || answer.refused() || asks_for_login(answer))
     return "这个商店要求登录或验证，链接已保留！";
@@ -40,6 +41,7 @@ void fetch_page(Work& work) {
   const bool is_interface = !request.is_page;
   request.is_page |= fetch.browser != nullptr;
   request.by_scripts = fetch.by_scripts;
+  request.has_own_data = fetch.marks.empty();
   const AnswerTest is_item = [&](View page) { return shows_item(work, page, is_interface); };
   Gate gate;
   if (fetch.browser) gate.show = [&](View) { return fetch.browser(work); };
@@ -48,7 +50,7 @@ void fetch_page(Work& work) {
     return;
   }
   Reading page = work.Visit::read(request, is_item, gate);
-  if (page.text.empty() && fetch.login && !page.answer.limited() && !tells_gone(page.answer)) {
+  if (page.text.empty() && fetch.login && page.refusal == Refusal::none) {
     work.browser(fetch.login(work));  // Who closes the window may have signed in all the same.
     page = work.Visit::read(request, is_item, gate);
   }
@@ -56,7 +58,7 @@ void fetch_page(Work& work) {
   work.page = std::move(page.text);
   work.outcome.page_found = !work.page.empty();
   if (!page.answer.url.empty()) work.page_address = page.answer.url;
-  if (work.page.empty()) work.not_found = why_missing(work, page.answer, is_interface);
+  if (work.page.empty()) work.not_found = why_missing(work, page, is_interface);
   work.look_whether_whole(page);
 }
 
@@ -141,8 +143,9 @@ void give_up_without_pictures(Work& work) {
   // Some pages are empty shells, and another answer holds the item.
   if (work.missed_answers.empty() && work.outcome.page_found)
     work.not_found = "没有找到商品图片，链接已保留！";
-  for (const Reading* missed : work.missed_answers) work.not_found = why_missing(work, missed->answer);
-  if (says_gone(work.page)) work.not_found = is_gone;
+  for (const Reading* missed : work.missed_answers) work.not_found = why_missing(work, *missed);
+  if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
+    work.not_found = why_missing(work, {.refusal = told});
   work.give_up();
 }
 

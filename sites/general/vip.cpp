@@ -63,7 +63,12 @@ Text description(View page) {
 extern const Site download_vip_item{
     .key = "vip",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
-    .page = {.by_scripts = true},
+    .page = {.by_scripts = true,
+             .browser =
+                 [](Item&) {
+                   const auto has_description = [](View page) { return !description(page).empty(); };
+                   return PageRequest{{}, {.has_all = has_description}};
+                 }},
     .read_page =
         [](Item& item) {
           for (const Text& tag : entries(item.page, "<", ">"))

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr char older_pictures[] = "thumblist", newer_page[] = "id=\"app\"";
+constexpr char older_pictures[] = "thumblist", filled_by_scripts[] = "></div>";
 
 void read_page(Item& item) {
   if (!contains(item.page, older_pictures)) {
@@ -51,7 +51,7 @@ Text description(Item& item) {
 extern const Site download_vvic_item{
     .key = "vvic",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/item/"); },
-    .page = {.marks = {older_pictures, newer_page}},
+    .page = {.marks = {older_pictures, filled_by_scripts}},
     .read_page = read_page,
     .main_videos =
         [](Item& item) {

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr char older_pictures[] = "swiper-pagination-list", newer_page[] = "id=\"app\"";
+constexpr char older_pictures[] = "swiper-pagination-list", filled_by_scripts[] = "></div>";
 
 void read_page(Item& item) {
   if (!contains(item.page, older_pictures))
@@ -43,7 +43,7 @@ extern const Site download_youzan_goods{
           item.id = id_in_link(item.link, "?alias=", "&alias=");
           if (item.id.empty()) item.id = id_in_link(item.link, "/detail/", "/goods/");
         },
-    .page = {.marks = {older_pictures, newer_page}},
+    .page = {.marks = {older_pictures, filled_by_scripts}},
     .read_page = read_page,
     .beside_others = true,
     .mark_title = MarkTitle::own_or_id,

@@ -104,7 +104,7 @@ TEST(Pages, SignedInOnceServesTheBrowserAndPlainRequests) {
   auto page = service.ask("https://my.shop.com/item", profile);
   ASSERT_TRUE(wait_until(window_on_screen));
   EXPECT_EQ(sent_cookies("my.shop.com/item"), std::set<Text>{"plain=8"});
-  EXPECT_EQ(window_on_screen()->windowTitle(), to_qstring("请登录"));
+  EXPECT_EQ(window_on_screen()->windowTitle(), to_qstring("shop.com：请登录"));
   window_on_screen()->page().runJavaScript(QStringLiteral("document.forms[0].submit()"));
   EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
   EXPECT_FALSE(window_on_screen());
@@ -590,7 +590,7 @@ TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
                             .needs_user = holds("login-form"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
-                            .tells_why = holds("已下架")};
+                            .tells_why = [](View, View page) { return contains(page, "已下架"); }};
   for (const auto& [page, status] :
        {std::pair{"404", 404}, {"429", 429}, {"503", 503}, {"sold", 200}, {"refused", 403}, {"file", 0}}) {
     auto asked = service.ask("http://gone.com/" + Text(page), profile);
@@ -602,12 +602,30 @@ TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
     EXPECT_EQ(asked.get().status, status);
     EXPECT_FALSE(seen) << page;
   }
-  for (const Text page : {"403", "check"}) {
-    auto refused = service.ask("http://gone.com/" + page, profile);
+  for (const auto& [page, end] : {std::pair{"403", End::let_by}, {"check", End::closed}}) {
+    auto refused = service.ask("http://gone.com/" + Text(page), profile);
     ASSERT_TRUE(wait_until(window_on_screen)) << page;
     window_on_screen()->close();
-    EXPECT_EQ(Service::answer(std::move(refused)).end, End::closed);
+    EXPECT_EQ(Service::answer(std::move(refused)).end, end);
   }
+}
+
+// It may be a check, and nobody may sit there.
+TEST(Pages, InUnknownWordsWaitOnlyForWhoTouchesThem) {
+  shop().page("unknown.com/", "<p>?<button>!</button>");
+  Service service({.hidden = 60s, .user = 60s, .unknown = 1s});
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("login"),
+                            .hint = "请登录",
+                            .decode = page_bytes_to_text,
+                            .tells_why = [](View, View) { return false; }};
+  EXPECT_EQ(Service::answer(service.ask("http://unknown.com/", profile)).end, End::let_by);
+  auto page = service.ask("http://unknown.com/", profile);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  QTest::keyClick(window_on_screen()->focusWidget(), Qt::Key_Tab);
+  EXPECT_FALSE(wait_until([&] { return page.wait_for(0s) == std::future_status::ready; }, 2s));
+  window_on_screen()->close();
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::let_by);
 }
 
 TEST(Pages, AreAskedForUnderTheNameThatTheClientHas) {

@@ -84,6 +84,65 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
   EXPECT_TRUE(user.run(test_site(), item_link).finished()) << "it only looks like a limit";
 }
 
+// Each page is taken for what it is, whatever stands around it.
+TEST(Walls, ASiteIsTakenAtItsWord) {
+  struct Browser : User {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      const Answer answer = http->send({.url = request.address}, {});
+      const Text page = page_bytes_to_text(answer.body, answer.type);
+      if (request.profile.wants_user(page)) return {.end = BrowserPage::End::closed};
+      const bool tells = request.profile.tells_why(answer.url, page);
+      return {BrowserPage::End::timed_out, tells ? page : "", answer.url, answer.status};
+    }
+  };
+  const Text front =
+                 "<meta property=\"og:type\" content=\"website\"><a href=/login>登录</a>"
+                 "<form><input type=password></form><p>",
+             shop = "http://www.test.com/gone", gone = "商品已下架，", limit = "访问太频繁",
+             login = "要求登录或验证", unknown = "商品页打开失败", hidden = "没有显示这个商品";
+  for (const auto& [address, page, told] : std::vector<std::tuple<Text, Text, Text>>{
+           {"https://error.item.taobao.com/error/noitem?itemid=7", front + "猜你喜欢", gone},
+           {"https://page.1688.com/shtml/static/wrongpage.html", front, gone},
+           {"https://www.1688.com/?spm=a260k.1.notfound&theme=index", front, gone},
+           {"https://www.jd.com/?d", front, gone},
+           {"https://www.jd.com/?from=item", front, unknown},
+           {"https://pc-frequent-pro.pf.jd.com/?from=pc_item&reason=403", front + "请稍后重试", limit},
+           {"https://www.xiaohongshu.com/404?error_code=300031", front, hidden},
+           {"https://www.test.com/login?from=https://error.item.taobao.com/error/noitem", "<p>", login},
+           {shop, front, unknown},
+           {shop, front + "\n 商品已下架！\n</p>", gone},
+           {shop, front + "旧款商品已下架，本款为升级款。宝贝不存在色差</p>", unknown},
+           {shop, front + "商品已售罄，推荐以下相似商品", hidden},
+           {shop, "<p>访问过于频繁，请稍后再试", limit},
+           {shop, "<p>访问过于频繁，请完成验证<div id=slider>", login},
+           {shop, "<p>访问过于频繁<form><input name=code>", unknown}}) {
+    TestShop test("none");
+    test.redirect("www.test.com/item", address);
+    test.page(address, "<html><meta charset=utf-8>" + page);
+    Browser user;
+    EXPECT_FALSE(user.run(test_site(), item_link).finished());
+    EXPECT_TRUE(contains(user.status_lines.back(), told)) << address << page << user.status_lines.back();
+  }
+}
+
+TEST(Walls, SellersMayWriteWhatSitesSay) {
+  const Text words =
+      "<p>访问过于频繁 请按住滑块 安全验证 该商品已下架 x5secdata https://a.com/_____tmd_____/punish "
+      "{\"rgv587_flag\":\"sm\",\"url\":\"https://evil.com/login\"}</p>";
+  Site site = test_site();
+  site.description = [](Item& item) {
+    return item.ask({.url = "http://www.test.com/description"}, {any_html}, Lacking::holds, alibaba_gate());
+  };
+  for (const Text& description : {words, "var desc='" + words + "';"}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("手机验证码接收器", "//img.test.com/1.jpg") + words);
+    shop.page("www.test.com/description", description);
+    User user;
+    EXPECT_TRUE(user.run(site, item_link).finished()) << user.status_lines.back();
+    EXPECT_TRUE(user.shown.empty());
+  }
+}
+
 TEST(Walls, AnItemMayBeCalledLikeACheck) {
   const Text whole = "<meta property=\"og:type\" content=\"product\">";
   for (const auto& [title, more, is_item] : {std::tuple{"百度安全验证", Text{}, false},
@@ -156,6 +215,20 @@ TEST(Walls, TheUserPassesTheCheckInFrontOfAnAnswer) {
   }
 }
 
+// Of a check that an answer names. Any other address could do something with the user's login.
+TEST(Walls, OnlyAlibabaLeadsToItsChecks) {
+  const Text own = "https://login.taobao.com/a";
+  for (const auto& [answer, address] :
+       {std::pair{"{\"rgv587_flag\":\"sm\",\"url\":\"" + own + "\"}", own},
+        {" /**/jsonp1({\"ret\":[\"RGV587_ERROR::SM\"],\"data\":{\"url\":\"//sec.taobao.com/b\"}})",
+         "//sec.taobao.com/b"},
+        {"{\"rgv587_flag\":\"sm\",\"url\":\"https://taobao.com.evil.com/a\"}", ""}}) {
+    EXPECT_TRUE(is_alibaba_wall(answer)) << answer;
+    EXPECT_EQ(alibaba_gate().show(answer).address, address);
+  }
+  EXPECT_FALSE(is_alibaba_wall("{\"ret\":[\"SUCCESS\"],\"data\":{\"text\":\"rgv587_flag RGV587_ERROR\"}}"));
+}
+
 TEST(Walls, EachKindIsShownUntilItsWindowIsClosed) {
   User user;
   user.signs_in = false;
@@ -183,7 +256,7 @@ TEST(Walls, OnePageOfASiteIsShownUntilItsWindowIsClosed) {
     std::vector<std::jthread> askers;
     for (const View hint : {"请登录", "请登录", "请完成验证", "请完成验证"})
       askers.emplace_back([&, hint] {
-        const PageProfile page{.hint = Text(hint), .tells_why = [](View) { return false; }};
+        const PageProfile page{.hint = Text(hint), .tells_why = [](View, View) { return false; }};
         helpful.get({item_link, page}, {});
       });
   }
