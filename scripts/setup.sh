@@ -1,4 +1,4 @@
-# Sourced by run and test: installs what is missing, once for each list of packages, and builds.
+# Sourced by run and test: installs what is missing, and builds.
 packages=(
   g++ cmake ninja-build pkg-config ccache
   qt6-base-dev qt6-webengine-dev qt6-webengine-dev-tools qt6-multimedia-dev qt6-image-formats-plugins
@@ -7,7 +7,6 @@ packages=(
   libgif-dev libicu-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev dbus-daemon
   fonts-noto-cjk xvfb xauth
 )
-stamp=build/.packages-$(printf '%s\n' "${packages[@]}" | sha256sum | cut -c1-12)
 log=build/setup.log
 mkdir -p build
 : >"$log"
@@ -64,7 +63,6 @@ install() {
 }
 
 install_packages() {
-  [ -e "$stamp" ] && return
   local missing=() name root=() there
   there=$(dpkg-query -W -f='${Package}=${db:Status-Status}\n' "${packages[@]}" 2>/dev/null || true)
   for name in "${packages[@]}"; do
@@ -86,7 +84,6 @@ install_packages() {
                    s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1/p" \
       install "${missing[@]}"
   fi
-  touch "$stamp"
 }
 
 # The build knows the folder that it was made for. ccache finds again what was compiled there.
