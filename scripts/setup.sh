@@ -86,13 +86,25 @@ install_packages() {
   fi
 }
 
-# The build knows the folder that it was made for. ccache finds again what was compiled there.
+# The build knows the folder that it was made for. Archives carry the release's dates, so what was unpacked since
+# the last build looks older than it: only ctime tells.
+is_of_these_sources() {
+  local built=build/release/.ninja_log
+  [ -e "$built" ] &&
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/release/CMakeCache.txt)" -ef . ] &&
+    [ -z "$(find . \( -path ./build -o -name '.?*' \) -prune -o \
+      -type f -cnewer "$built" ! -newer "$built" -print -quit)" ]
+}
+
+# A build from nothing leaves the program, which the launcher starts, until there is a new one. ccache finds again
+# what was compiled.
 build() {
-  local target=$1 folder=""
   export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
-  [ ! -e build/release/build.ninja ] ||
-    folder=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/release/CMakeCache.txt)
-  [ "$folder" -ef . ] || with_progress "" cmake --fresh --preset release
+  is_of_these_sources || {
+    mkdir -p build/release
+    find build/release -type f ! -name kolvane -delete
+    with_progress "" cmake --preset release
+  }
   with_progress "/Re-checking/!s/^\[ *\([0-9]*\)%.*/$(say 正在编译 Building): \1/p" \
-    cmake --build --preset release --target "$target"
+    cmake --build --preset release --target "$1"
 }
