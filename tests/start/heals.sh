@@ -1,0 +1,54 @@
+#!/usr/bin/env bash
+# Lets ./run start a program of two files, each time with something else wrong in its folder.
+set -euo pipefail
+kolvane=$(realpath "$(dirname "$0")/../..")
+home=$(mktemp -d)
+trap 'rm -rf "$home"' EXIT
+export HOME=$home QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8
+mkdir "$home/Kolvane (1)"
+cd "$home/Kolvane (1)"
+cp -r "$kolvane"/{run,scripts,CMakePresets.json} .
+cat >CMakeLists.txt <<'END'
+cmake_minimum_required(VERSION 3.25)
+project(Kolvane LANGUAGES CXX)
+add_library(version STATIC version.cpp)
+add_executable(kolvane main.cpp)
+target_link_libraries(kolvane version)
+set_target_properties(kolvane PROPERTIES RUNTIME_OUTPUT_DIRECTORY app)
+END
+echo 'int version() { return 1; }' >version.cpp
+echo '#include <iostream>
+int version();
+int main() { std::cout << "version " << version() << "\n"; }' >main.cpp
+
+# After a power cut, files are empty but have their dates.
+cut_power() {
+  for file in "$@"; do
+    touch -r "$file" "$home/date"
+    : >"$file"
+    touch -r "$home/date" "$file"
+  done
+}
+
+failures=0
+expect() { # what was found, and the line that ./run must print once
+  local said
+  said=$(./run 2>&1) || true
+  [ "$(grep -c "$2" <<<"$said")" = 1 ] || {
+    printf '%s, but ./run said:\n%s\n' "$1" "$said"
+    failures=1
+  }
+}
+
+expect "Nothing was built" "^version 1$"
+echo 'int version() { return 2; }' >version.cpp
+touch -d 2020-01-01 version.cpp
+expect "A newer version was unpacked, with its older date" "^version 2$"
+cut_power build/release/app/kolvane
+expect "The program was empty" "^version 2$"
+rm build/release/app/kolvane build/release/libversion.a
+cut_power build/release/CMakeFiles/version.dir/version.cpp.o
+expect "The power had failed in the first build" "^version 2$"
+echo 'int version() { return "3"; }' >version.cpp
+expect "There was a mistake in the program" "version.cpp:1:.*error"
+exit $failures
