@@ -428,6 +428,10 @@ class CurlHttp : public Http {
     CURL* easy = owner.get();
     set_rules(easy);
     if (request.post) set_body(easy, request.body);
+    if (request.anew) {
+      curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
+      curl_easy_setopt(easy, CURLOPT_DNS_CACHE_TIMEOUT, 0L);
+    }
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
     const Fence fence(easy, may_lead_here, proxies_);
     const auto latest = Clock::now() + limits_.in_memory;

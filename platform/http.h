@@ -57,6 +57,7 @@ struct Request {
   bool has_own_data = false;
   bool media = false;   // a picture or video is asked for: a web page in its place is a failure
   bool follows = true;  // redirects; else the answer tells where the first one leads
+  bool anew = false;    // The host is looked up once more, and gets a new connection.
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };

@@ -14,9 +14,14 @@ Text site_in(View address) {
   return Text(address.substr(0, address.find_first_of("/?#", address.find("//") + 2)));
 }
 
+bool proves_itself(View site) {
+  return site.starts_with("https://");
+}
+
 }  // namespace
 
 void Network::begin(const std::vector<Text>& links) {
+  latest_.clear();
   sites_ = {"https://www.taobao.com", "https://www.jd.com", "https://www.baidu.com"};
   std::set<Text> names;  // one host of each site is enough
   for (const Text& link : links)
@@ -36,12 +41,12 @@ Answer Network::send(const Request& request, std::stop_token stop, const Path* i
   for (;;) {
     const auto begin = Clock::now();
     Answer answer = http_.send(request, stop, into);
-    distrusts_ = distrusts_ || answer.end == Answer::End::untrusted;
-    if (answer.end != Answer::End::broken) {
-      if (answer.status > 0) note_answer(request.url);
-      return answer;
-    }
-    if (!waited(begin, stop)) return answer;
+    const bool distrusts = answer.end == Answer::End::untrusted;
+    const bool failed = distrusts || answer.end == Answer::End::broken || answer.end == Answer::End::nowhere;
+    if (failed && waited(begin, stop)) continue;
+    if (!failed && answer.status > 0) note_answer(request.url);
+    distrusts_ = distrusts_ || distrusts;
+    return answer;
   }
 }
 
@@ -56,8 +61,7 @@ BrowserPage Network::get(const PageRequest& request, std::stop_token stop) {
 
 void Network::note_answer(View address) {
   const std::lock_guard lock(mutex_);
-  latest_ = site_in(address);
-  answered_ = Clock::now();
+  if (proves_itself(address) || !proves_itself(latest_)) latest_ = site_in(address);
 }
 
 // For a request that failed, and began then.
@@ -74,19 +78,20 @@ bool Network::waited(Clock::time_point begin, const std::stop_token& stop) {
   return !stop.stop_requested();
 }
 
-// Nothing has answered lately, nor does the site that did so last, nor any other one.
+// No look has found the network lately, neither does the site answer that did so last, nor any other one.
 bool Network::is_away(Clock::time_point begin, const std::stop_token& stop) {
   if (stop.stop_requested()) return false;
   std::unique_lock lock(mutex_);
   const Text latest = latest_;
-  const bool another_came = answered_ > std::max(begin, Clock::now() - 5s);
+  const bool was_found = found_ > std::max(begin, Clock::now() - 5s);
   lock.unlock();
-  if (another_came || (!latest.empty() && answers(latest, stop))) return false;
+  const bool is_sure = proves_itself(latest);
+  if (was_found || (!latest.empty() && answers(latest, is_sure, stop))) return false;
 
   std::stop_source enough;
   const std::stop_callback by_user(stop, [&] { enough.request_stop(); });
   const auto ask = [&](const Text& site) {
-    if (answers(site, enough.get_token())) enough.request_stop();
+    if (answers(site, is_sure, enough.get_token())) enough.request_stop();
   };
   std::vector<std::jthread> asking;
   for (const Text& site : sites_)
@@ -95,8 +100,13 @@ bool Network::is_away(Clock::time_point begin, const std::stop_token& stop) {
   return !enough.stop_requested();
 }
 
-bool Network::answers(const Text& site, const std::stop_token& stop) {
-  const Answer answer = http_.send({.url = site + "/favicon.ico"}, stop, nullptr);
-  if (answer.status > 0) note_answer(site);
-  return answer.status > 0 || answer.end == Answer::End::untrusted;
+// A connection that was kept works on without a name server. Once a site has proved itself, others must do
+// so, too: a provider's sign-in page answers in the name of all.
+bool Network::answers(const Text& site, bool must_prove_itself, const std::stop_token& stop) {
+  if (must_prove_itself && !proves_itself(site)) return false;
+  const Answer answer = http_.send({.url = site + "/favicon.ico", .anew = true}, stop, nullptr);
+  if (answer.status == 0 && (must_prove_itself || answer.end != Answer::End::untrusted)) return false;
+  const std::lock_guard lock(mutex_);
+  found_ = Clock::now();
+  return true;
 }

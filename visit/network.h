@@ -25,7 +25,7 @@ class Network : public Http, public Pages {
   using Clock = std::chrono::steady_clock;
   bool waited(Clock::time_point begin, const std::stop_token&);
   bool is_away(Clock::time_point begin, const std::stop_token&);
-  bool answers(const Text& site, const std::stop_token&);
+  bool answers(const Text& site, bool must_prove_itself, const std::stop_token&);
   void note_answer(View address);
 
   Http& http_;
@@ -34,9 +34,11 @@ class Network : public Http, public Pages {
   std::set<Text> sites_{};
   Text status_front_{};
   std::atomic<bool> distrusts_ = false;
-  std::mutex looking_;            // one request looks for all, and the others wait with it
-  Clock::time_point back_{};      // when the network last came back
-  std::mutex mutex_;              // guards what follows
-  Text latest_{};                 // the site that answered last, as "https://item.taobao.com" …
-  Clock::time_point answered_{};  // … and when
+  std::mutex looking_;        // one request looks for all, and the others wait with it
+  Clock::time_point back_{};  // when the network last came back
+  std::mutex mutex_;          // guards what follows
+  // The site that answered last, as "https://item.taobao.com". Only one that proved who it is takes the place
+  // of such a one.
+  Text latest_{};
+  Clock::time_point found_{};  // when a look last found the network
 };

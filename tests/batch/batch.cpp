@@ -251,6 +251,35 @@ TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
   EXPECT_EQ(http.left, -2);  // the look at the network, and the picture
 }
 
+// Without a name server, kept connections work on; a provider's sign-in page answers in the name of all
+// sites.
+TEST_F(BatchTest, WaitsForTheNetworkAlsoWhereSomethingAnswers) {
+  struct Outage : FakeHttp {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      if (contains(request.url, "//untrusted.cn/")) return {.end = Answer::End::untrusted};
+      const bool is_new = contains(request.url, "//new.cn/") || request.anew;
+      if (!was_told && contains(request.url, "//new.cn/")) lasts = true;
+      if (lasts && (has_sign_in_page ? request.url.starts_with("https") : is_new)) return {.end = fault};
+      return FakeHttp::send(request, stop, into);
+    }
+    bool has_sign_in_page = false;
+    Answer::End fault = Answer::End::broken;
+    std::atomic<bool> lasts = false, was_told = false;
+  };
+  for (const auto fault : {Answer::End::broken, Answer::End::nowhere, Answer::End::untrusted}) {
+    Outage http;
+    http.fault = fault;
+    http.has_sign_in_page = fault == Answer::End::untrusted;
+    window.statuses.clear();
+    window.on_status = [&](const Text& text) {
+      if (contains(text, "网络断开了")) http.was_told = true, http.lasts = false;
+    };
+    run("https://a.cn/1.jpg\nhttps://untrusted.cn/2.jpg\nhttp://a.cn/3.jpg\nhttps://new.cn/4.jpg", http);
+    EXPECT_EQ(window.marked, std::vector<Text>{"https://untrusted.cn/2.jpg"}) << static_cast<int>(fault);
+    EXPECT_EQ(std::ranges::count(window.statuses, "（4/4）网络断开了，正在等待，恢复后会自动继续……"), 1);
+  }
+}
+
 // The clock may be wrong, or a virus scanner between the program and all sites.
 TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
   TestShop shop;

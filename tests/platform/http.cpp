@@ -311,10 +311,14 @@ TEST(Http, ReusesItsConnectionsFromEveryThread) {
     std::jthread([&] { EXPECT_TRUE(get(*http, "https://img.a.com/a.jpg").ok()); });
   }
   EXPECT_EQ(shop.connections(), 1);
+  EXPECT_TRUE(http->send({.url = "https://img.a.com/a.jpg", .anew = true}, {}).ok());
+  EXPECT_EQ(shop.connections(), 2);
+  http->send({.url = "https://img.a.com/a.jpg"}, {});
+  EXPECT_EQ(shop.connections(), 2);
 
   constexpr int hosts = 12;  // as of a product
   for (int i = 0; i < 3 * hosts; ++i) get(*http, "https://" + std::to_string(i % hosts) + ".b.com/a.jpg");
-  EXPECT_EQ(shop.connections(), 1 + hosts);
+  EXPECT_EQ(shop.connections(), 2 + hosts);
 
   std::vector<std::jthread> together;
   for (int i = 0; i < 8; ++i) {
@@ -326,7 +330,7 @@ TEST(Http, ReusesItsConnectionsFromEveryThread) {
     });
   }
   together.clear();
-  EXPECT_LE(shop.connections(), 1 + hosts + 8 * 3);
+  EXPECT_LE(shop.connections(), 2 + hosts + 8 * 3);
 }
 
 TEST(TestShop, AnswersFromItsFolder) {
