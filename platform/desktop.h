@@ -1,6 +1,7 @@
 #pragma once
 // What the program asks of the desktop around it. Tests put a recorder in its place.
 #include <functional>
+#include <memory>
 
 #include "platform/files.h"
 
@@ -16,4 +17,6 @@ class Desktop {
   // Asks the session manager, so that other programs can save their work. Nobody waits for its answer, since
   // it may ask the user first. `refused` is called when the computer stays on against his wish.
   virtual void power_off(std::function<void()> refused) = 0;
+  // The computer doesn't go to sleep of its own accord while this is held. Each piece of work holds its own.
+  virtual std::shared_ptr<void> stay_awake() = 0;
 };

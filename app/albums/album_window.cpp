@@ -219,6 +219,7 @@ void AlbumWindow::start(AlbumWork work, QWidget* pressed, const Text& answer) {
   order_.options["answer"] = answer;
   settings_ = program_.preferences.snapshot();
   pressed_ = pressed;
+  awake_ = program_.desktop.stay_awake();
   show_work();
   worker_ = in_background(
       this,
@@ -241,6 +242,7 @@ void AlbumWindow::stop() {
 
 void AlbumWindow::ended() {
   pressed_ = nullptr;
+  awake_.reset();
   stopping_ = false;
   show_work();
   if (isHidden()) deleteLater();

@@ -87,7 +87,8 @@ class AlbumWindow : public QDialog, private AlbumHost {
   std::vector<Album> albums_;  // The albums in the list, row by row.
   Settings settings_;          // The settings, like the order, are those from when the work began.
   AlbumOrder order_;
-  QWidget* pressed_ = nullptr;  // The control that started the work; null: no work runs.
+  QWidget* pressed_ = nullptr;   // The control that started the work; null: no work runs.
+  std::shared_ptr<void> awake_;  // Held while work runs.
   bool stopping_ = false;
   std::jthread worker_;  // The last member, so that the worker ends before the things that it uses.
 };

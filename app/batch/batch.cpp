@@ -443,6 +443,8 @@ Text Batch::failures() const {
 
 void Batch::set_state(BatchState state) {
   state_ = state;
+  if (state == BatchState::running) awake_ = world_.desktop.stay_awake();
+  if (state == BatchState::idle) awake_.reset();
   world_.window.state(state);
 }
 

@@ -119,8 +119,9 @@ class Batch {
   std::map<const Route*, HelpfulUser> users_;
   std::shared_ptr<KnownSites> sites_;
   BatchState state_ = BatchState::idle;
-  int pause_ = 0;         // The number of the latest pause. An older pause no longer counts.
-  bool at_work_ = false;  // The worker has the fields below now; else the window's thread has them.
+  std::shared_ptr<void> awake_;  // Held until the batch is idle again.
+  int pause_ = 0;                // The number of the latest pause. An older pause no longer counts.
+  bool at_work_ = false;         // The worker has the fields below now; else the window's thread has them.
   BatchRunState run_;
   // The names of items that the user has already, when he wants none of them twice.
   std::unordered_set<Text> known_items_;

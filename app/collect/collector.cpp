@@ -70,6 +70,7 @@ void Collector::start(QAbstractButton* button, Work work, std::function<void()> 
   stop_button_ = button;
   button_text_ = button->text();
   button->setText(QStringLiteral("停止"));
+  awake_ = program_.desktop.stay_awake();
   for (QWidget* control : controls_.locked) control->setEnabled(control == button);
   controls_.progress->setValue(5);
   controls_.progress->show();
@@ -92,6 +93,7 @@ void Collector::stop() {
 
 void Collector::ended(const std::function<void()>& then) {
   std::exchange(stop_button_, nullptr)->setText(button_text_);
+  awake_.reset();
   for (QWidget* control : controls_.locked) control->setEnabled(true);
   controls_.progress->hide();
   if (then) then();

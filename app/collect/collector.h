@@ -63,6 +63,7 @@ class Collector : public QDialog {
   Controls controls_{};
   QString status_, counter_, button_text_;
   QAbstractButton* stop_button_ = nullptr;
+  std::shared_ptr<void> awake_;  // Held while the worker runs.
   WorkerHost host_;
   std::jthread worker_;  // The last member, so that the worker ends before the things that it uses.
 };

@@ -7,20 +7,23 @@
 #include <QDesktopServices>
 #include <QGuiApplication>
 #include <QUrl>
+#include <limits>
 #include <span>
 
 #include "platform/gui/sound.h"
 #include "platform/gui/text.h"
 
 namespace {
-// A service that can switch the computer off. The desktop's own one lets every program save its work first.
-struct SessionManager {
+// What the program asks of a service around it.
+struct Wish {
   QDBusConnection (*bus)();
   const char *service, *path, *interface, *method;
   QVariantList arguments{};
+  const char* end = nullptr;  // The method that takes the wish back; the answer tells which one is meant.
 };
 
-const SessionManager session_managers[] = {
+// Those that can switch the computer off. The desktop's own one lets every program save its work first.
+const Wish power_off_wishes[] = {
     {QDBusConnection::sessionBus, "org.gnome.SessionManager", "/org/gnome/SessionManager",
      "org.gnome.SessionManager", "Shutdown"},
     {QDBusConnection::sessionBus,
@@ -39,23 +42,46 @@ const SessionManager session_managers[] = {
      {false}},
 };
 
+constexpr uint no_window = 0, no_sleep = 4;  // The screen may still go dark, and the user may log out.
+const QString program = QStringLiteral("Kolvane"), reason = QStringLiteral("正在下载");
+const Wish awake_wishes[] = {
+    {QDBusConnection::sessionBus,
+     "org.gnome.SessionManager",
+     "/org/gnome/SessionManager",
+     "org.gnome.SessionManager",
+     "Inhibit",
+     {program, no_window, reason, no_sleep},
+     "Uninhibit"},
+    {QDBusConnection::sessionBus,
+     "org.freedesktop.PowerManagement",
+     "/org/freedesktop/PowerManagement/Inhibit",
+     "org.freedesktop.PowerManagement.Inhibit",
+     "Inhibit",
+     {program, reason},
+     "UnInhibit"},
+};
+
+QDBusMessage call(const Wish& wish, const char* method, const QVariantList& arguments) {
+  QDBusMessage call = QDBusMessage::createMethodCall(QLatin1String(wish.service), QLatin1String(wish.path),
+                                                     QLatin1String(wish.interface), QLatin1String(method));
+  call.setArguments(arguments);
+  return call;
+}
+
 // The next one is asked only where the first isn't there: the user may have said no to it, or may still
 // think.
-void ask(std::span<const SessionManager> managers, const std::function<void()>& refused) {
-  if (managers.empty()) return refused();
-  const SessionManager& manager = managers.front();
-  const auto ask_next = [=] { ask(managers.subspan(1), refused); };
-  if (!manager.bus().isConnected()) return ask_next();
-  QDBusMessage call =
-      QDBusMessage::createMethodCall(QLatin1String(manager.service), QLatin1String(manager.path),
-                                     QLatin1String(manager.interface), QLatin1String(manager.method));
-  call.setArguments(manager.arguments);
-  auto* answer = new QDBusPendingCallWatcher(manager.bus().asyncCall(call), qApp);
-  QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [=] {
+void ask(std::span<const Wish> wishes, const std::function<void(const Wish&, const QDBusMessage&)>& answered,
+         const std::function<void()>& nobody_there) {
+  if (wishes.empty()) return nobody_there();
+  const Wish& wish = wishes.front();
+  const auto ask_next = [=] { ask(wishes.subspan(1), answered, nobody_there); };
+  if (!wish.bus().isConnected()) return ask_next();
+  constexpr int any_time = std::numeric_limits<int>::max();
+  auto* answer = new QDBusPendingCallWatcher(
+      wish.bus().asyncCall(call(wish, wish.method, wish.arguments), any_time), qApp);
+  QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [=, &wish] {
     answer->deleteLater();
-    const auto error = answer->error().type();
-    if (error == QDBusError::ServiceUnknown) return ask_next();
-    if (error != QDBusError::NoError && error != QDBusError::NoReply) refused();
+    answer->error().type() == QDBusError::ServiceUnknown ? ask_next() : answered(wish, answer->reply());
   });
 }
 }  // namespace
@@ -89,5 +115,26 @@ bool QtDesktop::open_page(View address) {
 }
 
 void QtDesktop::power_off(std::function<void()> refused) {
-  ask(session_managers, refused);
+  const auto answered = [refused](const Wish&, const QDBusMessage& answer) {
+    const auto error = QDBusError(answer).type();
+    if (error != QDBusError::NoError && error != QDBusError::NoReply) refused();
+  };
+  ask(power_off_wishes, answered, refused);
+}
+
+std::shared_ptr<void> QtDesktop::stay_awake() {
+  // The question holds it, too, until it is answered: so a wish that is granted after the work has ended is
+  // taken back at once.
+  struct Awake {
+    ~Awake() {
+      if (end.type() == QDBusMessage::MethodCallMessage) QDBusConnection::sessionBus().send(end);
+    }
+    QDBusMessage end;
+  };
+  const auto awake = std::make_shared<Awake>();
+  const auto answered = [awake](const Wish& wish, const QDBusMessage& answer) {
+    if (answer.type() == QDBusMessage::ReplyMessage) awake->end = call(wish, wish.end, answer.arguments());
+  };
+  ask(awake_wishes, answered, [] {});
+  return awake;
 }

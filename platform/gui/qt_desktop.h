@@ -11,4 +11,5 @@ class QtDesktop : public Desktop {
   bool open_file(const Path&) override;
   bool open_page(View address) override;
   void power_off(std::function<void()> refused) override;
+  std::shared_ptr<void> stay_awake() override;
 };

@@ -71,7 +71,9 @@ TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
   press(u"按钮1");
   EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("停止分析"));
   EXPECT_FALSE(get<QPushButton>(u"按钮2").isEnabled());
+  EXPECT_EQ(desktop.awake, 1);
   wait_for_work();
+  EXPECT_EQ(desktop.awake, 0);
   auto& list = get<QTreeWidget>(u"超级列表框1");
   ASSERT_EQ(list.topLevelItemCount(), 2);
   EXPECT_EQ(get<QPushButton>(u"按钮1").text(), QStringLiteral("分析相册"));

@@ -64,11 +64,13 @@ class CollectorTest : public testing::Test {
   static QPushButton& button(const QWidget& window, const char16_t* name) {
     return get<QPushButton>(window, name);
   }
-  static void run(QPushButton& start) {
+  void run(QPushButton& start) {
     const QString name = start.text();
     start.click();
     EXPECT_EQ(start.text(), QStringLiteral("停止"));
+    EXPECT_EQ(desktop.awake, 1);
     wait_until([&] { return start.text() == name; });
+    EXPECT_EQ(desktop.awake, 0);
   }
   LinkBox& list() { return get<LinkBox>(window, u"编辑框4"); }
 

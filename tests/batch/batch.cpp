@@ -438,12 +438,14 @@ TEST_F(BatchTest, NothingIsSavedThatCouldNotBeRemembered) {
 }
 
 TEST_F(BatchTest, EndActions) {
+  window.on_status = [this](const Text&) { EXPECT_EQ(desktop.awake, 1); };
   for (const AfterBatch after : {AfterBatch{}, {.close_program = true}, {.power_off = true}, {true, true}}) {
     window.quits = desktop.power_offs = 0;
     window.after = after;
     run("http://a.cn/1.jpg");
     EXPECT_EQ(window.quits, after.close_program && !after.power_off);
     EXPECT_EQ(desktop.power_offs, after.power_off);
+    EXPECT_EQ(desktop.awake + desktop.awake_at_power_off, 0);
   }
   desktop.refuses = true;
   run("http://a.cn/1.jpg");

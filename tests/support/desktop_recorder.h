@@ -12,9 +12,15 @@ struct DesktopRecorder : Desktop {
   bool open_page(View address) override { return pages.emplace_back(address), true; }
   void power_off(std::function<void()> refused) override {
     ++power_offs;
+    awake_at_power_off = awake;
     if (refuses) refused();
   }
+  std::shared_ptr<void> stay_awake() override {
+    ++awake;
+    return {this, [](DesktopRecorder* desktop) { --desktop->awake; }};
+  }
   int sounds = 0, power_offs = 0;
+  int awake = 0, awake_at_power_off = 0;  // How many ask the computer to stay awake.
   bool refuses = false;
   Text copied;
   std::vector<Text> pages;
