@@ -84,7 +84,8 @@ int main(int argc, char** argv) {
                        address);
   };
   MainWindow window({*http, pages, desktop, preferences, data_folder(), show_browser});
-  on_end_asked(&window, [&window] { window.end(); });
+  on_end_asked(
+      &window, [&window] { window.save(); }, [&window] { window.end(); });
   QDir::setCurrent(QDir::homePath());  // File dialogs begin there.
   shown = &window;
   window.show();

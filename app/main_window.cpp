@@ -464,12 +464,17 @@ void MainWindow::quit() {
   question->setDefaultButton(QMessageBox::No);  // Enter then loses nothing.
 }
 
-void MainWindow::end() {
-  if (std::exchange(quitting_, true)) return;
-  delete stitch_window_;
+void MainWindow::save() {
   store_size();
   save_list();
   preferences_.save();
+  list_writer_.waitForDone();
+}
+
+void MainWindow::end() {
+  if (std::exchange(quitting_, true)) return;
+  delete stitch_window_;
+  save();
   batch_.stop();
   hide();
   QCoreApplication::exit();

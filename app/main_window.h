@@ -26,7 +26,8 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void wait_for_user(bool now);  // Tells whether a window of the built-in browser waits for the user.
   void show_up();                // Brings the window in front of all others, also when it was hidden.
   void quit() override;          // Asks first when links would be lost.
-  void end();                    // Saves the list and the settings, and stops the batch.
+  void save();                   // The list and the settings, as they are now.
+  void end();                    // Saves them, and stops the batch.
   // Called after the event loop. Returns false when the running item didn't end in time.
   bool finish();
   const Path& next_program() const { return next_program_; }  // A newer version, which is started at the end.

@@ -2,9 +2,13 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QCloseEvent>
+#include <QWidget>
+#include <csignal>
 #include <map>
 
 #include "platform/gui/desktop_proxy.h"
+#include "platform/gui/end_signals.h"
 #include "platform/gui/shortcut.h"
 #include "platform/gui/single_instance.h"
 #include "tests/support/temporary_folder.h"
@@ -45,6 +49,29 @@ TEST(Start, TheDesktopsProxyIsUsedUnlessTheUserNamesOne) {
     EXPECT_EQ(qgetenv("https_proxy"), own.isEmpty() ? "http://proxy.firm:8080" : own);
   }
   for (const char* name : {"XDG_CONFIG_HOME", "XDG_CURRENT_DESKTOP", "https_proxy"}) qunsetenv(name);
+}
+
+// Who is asked to save his work may still be told to go on.
+TEST(End, ComesWithTheSessionsEndAndNotBefore) {
+  struct : QWidget {
+    void closeEvent(QCloseEvent* event) override { event->ignore(); }  // It asks the user first.
+  } window;
+  window.show();
+  int saved = 0, ended = 0;
+  on_end_asked(
+      &window, [&] { ++saved; }, [&] { ++ended; });
+  QObject session;  // Only the desktop can make a real one, and nobody looks at it.
+  emit qApp->commitDataRequest(reinterpret_cast<QSessionManager&>(session));
+  EXPECT_EQ(std::pair(saved, ended), std::pair(1, 0));
+  QEvent quit(QEvent::Quit);
+  QCoreApplication::sendEvent(qApp, &quit);
+  EXPECT_EQ(std::pair(saved, ended), std::pair(1, 1));
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+    std::raise(signal);
+    QApplication::processEvents();
+    std::signal(signal, SIG_DFL);
+  }
+  EXPECT_EQ(ended, 4);
 }
 
 TEST(Start, LauncherRunsTheProgramWhateverItsFolderIsCalled) {
