@@ -10,7 +10,7 @@ class Desktop {
   virtual ~Desktop() = default;
   virtual void play_sound() = 0;
   virtual void set_clipboard(View text) = 0;
-  virtual Text clipboard() const = 0;
+  virtual Text clipboard() = 0;
   virtual bool open_folder(const Path&) = 0;  // false when it is no folder
   virtual bool open_file(const Path&) = 0;    // in the program that the desktop uses for such files
   virtual bool open_page(View address) = 0;   // only http and https addresses are opened

@@ -5,7 +5,7 @@ packages=(
   qt6-translations-l10n qt6-gtk-platformtheme
   libgl-dev libcurl4-openssl-dev libssl-dev libpsl-dev libjpeg62-turbo-dev
   libgif-dev libicu-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev dbus-daemon
-  fonts-noto-cjk xvfb xauth
+  fonts-noto-cjk xvfb xauth wl-clipboard
 )
 log=build/setup.log
 mkdir -p build

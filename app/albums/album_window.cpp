@@ -167,9 +167,10 @@ void AlbumWindow::keep_in(const Path& file, QPlainTextEdit* box) {
 }
 
 void AlbumWindow::take_copied_link(QAbstractButton* ticked) {
+  if (!ticked->isChecked()) return;
   auto* box = findChild<LinkBox*>();
   const Text copied = program_.desktop.clipboard();
-  if (!ticked->isChecked() || !contains(copied, with_own_host(told(ticked, "copied")))) return;
+  if (!contains(copied, with_own_host(told(ticked, "copied")))) return;
   if (box->add_links(links_in(copied))) program_.desktop.set_clipboard({});
 }
 

@@ -94,7 +94,10 @@ void QtDesktop::set_clipboard(View text) {
   QGuiApplication::clipboard()->setText(to_qstring(text));
 }
 
-Text QtDesktop::clipboard() const {
+// Who asks for a copied text once wants to hear of the next ones, too.
+Text QtDesktop::clipboard() {
+  copied_texts_.listen();
+  if (const auto& text = copied_texts_.latest()) return *text;
   return from_qstring(QGuiApplication::clipboard()->text());
 }
 

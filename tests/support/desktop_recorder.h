@@ -6,7 +6,7 @@
 struct DesktopRecorder : Desktop {
   void play_sound() override { ++sounds; }
   void set_clipboard(View text) override { copied = text; }
-  Text clipboard() const override { return copied; }
+  Text clipboard() override { return copied; }
   bool open_folder(const Path&) override { return true; }
   bool open_file(const Path& file) override { return files.push_back(file), true; }
   bool open_page(View address) override { return pages.emplace_back(address), true; }
