@@ -25,6 +25,11 @@ bool is_login_or_check(View address, View page) {
                               "快速登录"}));
 }
 
+// A browser makes a page also of an answer that holds nothing.
+bool is_empty(View page) {
+  return trim(replace(page, "<html><head></head><body></body></html>", "")).empty();
+}
+
 Text whole_address(const Text& line) {
   if (line.starts_with("//")) return "http:" + line;
   return begins_with(line, "http") ? line : "http://" + line;
@@ -48,8 +53,8 @@ Verdict check(Visit& visit, const LinkRules& rules) {
   const Reading reading = visit.read(
       request, [&](View page) { return !page.empty() && !is_hidden(page); }, login);
   const Answer& answer = reading.answer;
-  if (answer.gone() || (answer.ok() && answer.body.empty() && reading.text.empty())) return Verdict::invalid;
   const Text page = reading.text.empty() ? page_bytes_to_text(answer.body, answer.type) : reading.text;
+  if (answer.gone() || (answer.ok() && is_empty(page))) return Verdict::invalid;
 
   // A page whose letters were lost shows question marks, and nobody could order there. The bytes are
   // searched, since broken characters become question marks in the text.

@@ -578,6 +578,7 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       {"a refusal", "http://a.com/1", {.status = 403, .body = head}, "??"},
       {"an outage", "http://a.com/1", {.status = 503}, "??"},
       {"nothing", "http://a.com/1", {}, "--"},
+      {"nothing, of which a browser makes a page", "http://a.com/empty", {}, "--"},
       {"a login that the user leaves", "http://item.taobao.com/item.htm?id=1", {.body = head}, "??"},
       {"a login that he passes", "http://item.taobao.com/item.htm?id=2", {.body = head}, "++"},
       {"an item whose scripts know logins and checks",
@@ -619,6 +620,9 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
     shop.answer(each.link, each.reply);
     LinkWorld world;
     world.user = [&](const PageRequest& request) {
+      if (contains(request.address, "empty"))
+        return BrowserPage{.end = BrowserPage::End::ready,
+                           .source = "<html><head></head><body></body></html>"};
       const bool passes = contains(request.address, "%3D2");
       return passes ? BrowserPage{.end = BrowserPage::End::ready, .source = "<a>登录</a>立即购买"}
                     : BrowserPage{.end = BrowserPage::End::closed};
