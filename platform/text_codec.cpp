@@ -139,10 +139,16 @@ Text text_from_file(View bytes) {
   return is_ascii(bytes) ? Text(bytes) : clean_text(converted(bytes, gb18030, utf8).value());
 }
 
+std::optional<Text> text_from_utf16(View bytes) {
+  if (!bytes.starts_with("\xFF\xFE") && !bytes.starts_with("\xFE\xFF")) return std::nullopt;
+  return clean_text(converted(bytes, "UTF-16", utf8).value());
+}
+
 // A short word in GBK may pass for UTF-8, but not for Chinese characters in UTF-8, which have three bytes.
 Text text_from_edited_file(View bytes) {
   constexpr View byte_order_mark = "\xEF\xBB\xBF";
   if (bytes.starts_with(byte_order_mark)) bytes.remove_prefix(byte_order_mark.size());
+  if (std::optional<Text> wide = text_from_utf16(bytes)) return *std::move(wide);
   Text text;
   while (!bytes.empty()) {
     const View line = bytes.substr(0, std::min(bytes.find('\n'), bytes.size() - 1) + 1);

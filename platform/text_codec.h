@@ -21,6 +21,9 @@ Bytes file_bytes(View text);
 Text text_from_file(View bytes);
 // Most editors write new lines, or all of them, in UTF-8.
 Text text_from_edited_file(View bytes);
+// The text of a file that begins with the mark of UTF-16, which Windows' programs call "Unicode"; nullopt: it
+// has none.
+std::optional<Text> text_from_utf16(View bytes);
 
 // For programs and sites that read nothing but GBK.
 bool fits_gbk(View text);

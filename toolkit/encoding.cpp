@@ -66,6 +66,7 @@ Text named_sign(View entity) {
 Text page_bytes_to_text(View body, View charset) {
   constexpr View mark = "\xEF\xBB\xBF";
   if (body.starts_with(mark)) return clean_text(body.substr(mark.size()));
+  if (std::optional<Text> wide = text_from_utf16(body)) return *std::move(wide);
   const Text declared = charset.find('/') == npos ? Text(charset) : charset_name(charset);
   if (!declared.empty()) return decode(body, declared);
   if (is_utf8(body)) return clean_text(body);

@@ -156,6 +156,11 @@ TEST(LinkList, DroppedFiles) {
   EXPECT_EQ(dropped("old", {"/goods.csv", folder / "a.txt", folder / "empty.txt", folder / "b.txt"}),
             "http://a.cn/2|-------->女装<--------|http://a.cn/1|/goods.csv|");
   EXPECT_EQ(dropped("old", {"/björn/a b.csv"}), "old|file:///bj%C3%B6rn/a b.csv|");
+  for (const auto& [mark, charset] : {std::pair{"\xFF\xFE", "UTF-16LE"}, {"\xFE\xFF", "UTF-16BE"}}) {
+    write_file(folder / "unicode.txt",
+               mark + converted("网址\t价格\r\nhttp://a.cn/裙/3\t9", "UTF-8", charset).value());
+    EXPECT_EQ(dropped("old", {folder / "unicode.txt"}), "http://a.cn/裙/3|") << charset;
+  }
   for (const char* ignored : {"empty.txt", "missing.txt", "a.TXT", "a.png"})
     EXPECT_EQ(dropped("old", {folder / ignored}), "old|") << ignored;
 }

@@ -73,4 +73,7 @@ TEST(SettingsFile, TakesInWhatTheUserWroteMeanwhile) {
   ASSERT_TRUE(settings.save());
   EXPECT_EQ(read_text(file), "[Kolvane]\r\na=3\r\nb=2\r\n[网址设置]\r\nd=伪\r\n");
   EXPECT_FALSE(settings.take_edits());
+  ASSERT_TRUE(write_file(file, "\xFF\xFE" + converted("[Kolvane]\na=伪", "UTF-8", "UTF-16LE").value()));
+  EXPECT_TRUE(settings.take_edits());
+  EXPECT_EQ(settings.read("Kolvane", "a"), "伪");
 }
