@@ -73,20 +73,21 @@ FolderBook::Owners& FolderBook::owners() {
   owners_.emplace();
   const Bytes book = read_file(file_).value_or("");
   const std::size_t lines = static_cast<std::size_t>(std::count(book.begin(), book.end(), '\n'));
-  std::size_t forgotten = lines > most_lines ? lines - most_lines / 2 : 0;
-  if (forgotten > 0) write_file(file_, after_lines(book, forgotten));
+  const View kept = after_lines(book, lines > most_lines ? lines - most_lines / 2 : 0);
+  if (kept.size() < book.size()) write_file(file_, kept);
+  std::set<Bytes> forgotten;
   for (View rest = book; !rest.empty(); rest = after_lines(rest, 1)) {
     const View line = rest.substr(0, rest.find('\n'));
     const std::size_t tab = line.find('\t');
     if (tab == View::npos) continue;
     const Bytes path(line.substr(tab + 1));
-    if (forgotten > 0) {
-      --forgotten;
-      remove_file(notes_of(path));
-    } else {
+    if (rest.size() > kept.size())
+      forgotten.insert(path);
+    else
       (*owners_)[path] = item_name(text_from_file(line.substr(0, tab)));
-    }
   }
+  for (const Bytes& path : forgotten)
+    if (!owners_->contains(path)) remove_file(notes_of(path));
   for (const auto& entry : *owners_) by_item_.emplace(std::hash<Text>()(entry.second), &entry);
   return *owners_;
 }

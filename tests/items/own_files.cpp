@@ -81,6 +81,20 @@ TEST(FolderBook, KnowsWhatEarlierVersionsNoted) {
   EXPECT_TRUE(contains(*read_file(folder / "book"), "\nhttp://shopee.tw/cup-i.111.223?sp_atk=1\t"));
 }
 
+// A folder may stand in several lines: its item was moved away, and another one took the name.
+TEST(FolderBook, ForgetsTheNotesOfAFolderWithItsLastLine) {
+  const TemporaryFolder folder;
+  const auto line = [&](const char* name) { return "http://a.cn/1\t" + compare_form(folder / name) + "\n"; };
+  Bytes others;
+  for (int item = 0; item < 200'000; ++item) others += "http://a.cn/2\t/other\n";
+  write_file(folder / "book", line("Dress") + line("Cup") + others + line("Dress"));
+  FolderBook book(folder / "book");
+  for (const char* name : {"Dress", "Cup"}) write_file(book.notes(folder / name), "notes");
+  EXPECT_EQ(book.claim(folder / "Dress", "http://a.cn/1"), folder / "Dress");
+  EXPECT_TRUE(file_exists(book.notes(folder / "Dress")));
+  EXPECT_FALSE(file_exists(book.notes(folder / "Cup")));
+}
+
 // The program may die at any time, and must know each folder that it has made.
 TEST(FolderBook, MakesNoFolderThatItHasNotNoted) {
   const TemporaryFolder folder;
