@@ -40,6 +40,13 @@ Text folder_name(Work& work, const NameValues& values) {
   return build_item_folder_name(store.naming, options.show_title, values);
 }
 
+// "Dress" for the folder "Dress_2", which lies beside that of another item: the number is no part of the
+// name.
+Text without_number(const Text& folder, View pattern) {
+  const Text name = folder.substr(0, folder.rfind('_'));
+  return is_name_of_any_run(pattern, decode_entities(name)) ? name : folder;
+}
+
 // An item without an id has the date in its files' names. Later runs keep the first one.
 void keep_date(Work& work) {
   if (!work.names.id.empty()) return;
@@ -82,9 +89,11 @@ void open_folder(Work& work) {
   const Text& link =
       is_item_link(work.link) || !is_item_link(work.page_address) ? work.link : work.page_address;
   work.item_folder = batch.items_folder(options.save_folder);
-  work.folder_name = lasting_name(work, work.item_folder, link, work.names, [&](const NameValues& names) {
+  const auto name_of = [&](const NameValues& names) {
     return safe_name(folder_name(work, names), name_without_title(names));
-  });
+  };
+  const Text folder = lasting_name(work, work.item_folder, link, work.names, name_of);
+  work.folder_name = without_number(folder, name_of(of_any_run(work.names)));
   const bool named_by_user = !work.site.folder_name && (work.site.folder == Folder::by_template ||
                                                         work.site.folder == Folder::template_or_title);
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
@@ -96,7 +105,7 @@ void open_folder(Work& work) {
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {
-    work.item_folder = work.run.folders.claim(work.item_folder / to_path(work.folder_name), link);
+    work.item_folder = work.run.folders.claim(work.item_folder / to_path(folder), link);
     if (work.item_folder.empty()) {
       work.outcome.disk_full = true;
       return work.give_up();

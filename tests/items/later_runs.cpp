@@ -211,6 +211,27 @@ TEST(LaterRuns, FindTheFolderWhoseNameHoldsAPlaceInTheList) {
                                                   "12_Dress/主图/1.jpg", "12_Dress/主图/2.jpg"}));
 }
 
+// The second item of a title has "_2" behind its folder's name, but not in the names and marks of its
+// pictures.
+TEST(LaterRuns, FindPicturesThatBearTheNameOfTheirFolder) {
+  for (const Text title : {"Dress", "Dress_2"}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page(title, ab));
+    shop.answer("i.cn/a.jpg", {.body = test_picture(40, 40, "a"), .type = "image/jpeg"});
+    World world;
+    world.wishes.store.naming.folder_name_in_pictures = world.wishes.store.naming.named_by_folder = true;
+    world.wishes.watermark = {.text = {.on = true, .main = true},
+                              .text_left = "Kolvane",
+                              .text_middle = WatermarkSettings::Middle::title};
+    Site site = test_site();
+    site.names = Names::taobao;
+    for (const int new_files : {2, 0})
+      for (const char* id : {"7", "8"})
+        EXPECT_EQ(world.run(site, "http://www.test.com/item?id=" + Text(id)).new_files, new_files) << id;
+    EXPECT_TRUE(world.files().contains(title + "_2/主图/" + title + "_1.jpg"));
+  }
+}
+
 void export_package(Item& item) {
   if (!begin_package(item)) return;
   const Path package = package_file(item);
