@@ -262,9 +262,28 @@ bool NewFile::finish() {
   return true;
 }
 
+// The slash at the end mounts a disk that is mounted only when somebody uses it.
+HeldDisk::HeldDisk(const Path& folder) : folder_(folder / "") {
+  const auto open = [](const Path& place) { return ::open(place.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC); };
+  Path place = folder_;
+  while ((file_ = open(place)) < 0 && place != place.parent_path()) place = place.parent_path();
+  struct stat state {};
+  if (::fstat(file_, &state) == 0) number_ = state.st_dev;
+}
+
+HeldDisk::~HeldDisk() {
+  if (file_ >= 0) ::close(file_);
+}
+
+// Where a disk was pulled out, its folder may still be there, empty and on another one.
+bool HeldDisk::has_folder() const {
+  struct stat state {};
+  return ::stat(folder_.c_str(), &state) == 0 && state.st_dev == number_;
+}
+
 // A thread can't be called back while it waits for a disk, and would keep the program from ending. So another
 // process waits, which may outlive this one.
-bool disk_has(std::vector<Path> files, const Path& folder, const std::function<void()>& note_loss,
+bool disk_has(std::vector<Path> files, const HeldDisk& disk, const std::function<void()>& note_loss,
               const std::stop_token& stop) {
   std::set<Path> folders;  // They hold the names of the files.
   for (const Path& file : files)
@@ -274,7 +293,7 @@ bool disk_has(std::vector<Path> files, const Path& folder, const std::function<v
     return std::ranges::all_of(files, [&](const Path& place) { return is_written(place, settle); });
   };
   const auto has_all = [&] {
-    const bool has_them = file_exists(folder) && all(begin_to_write) && all(::fsync);
+    const bool has_them = all(begin_to_write) && all(::fsync) && disk.has_folder();
     if (!has_them) note_loss();
     return has_them;
   };

@@ -1,6 +1,7 @@
 #pragma once
 // Files and folders. Local paths are always std::filesystem::path, never Text: a home folder may hold
 // characters that clean_text changes.
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -60,13 +61,28 @@ class NewFile {
   bool disk_full_ = false;
 };
 
+// Holds the disk that a folder lies on: no other one gets its number, and a network's stays mounted.
+class HeldDisk {
+ public:
+  HeldDisk(const Path& folder);  // Where there is none yet, the nearest folder above it counts.
+  ~HeldDisk();
+  HeldDisk(const HeldDisk&) = delete;
+  HeldDisk& operator=(const HeldDisk&) = delete;
+  bool has_folder() const;
+
+ private:
+  const Path folder_;
+  int file_ = -1;
+  std::uint64_t number_ = 0;
+};
+
 // Writes files to the disk, the first one first, and waits for that. The system would do it half a minute
 // later. False: the disk has lost one, or a stop was asked for. A file that the user has moved away is not
-// missed, but the folder must be there.
+// missed, but the disk must still have the folder.
 // The system tells of a loss only once, and goes on to read the file from its memory as if all were well. So
 // `note_loss` is called also when the disk gives up long after a stop, or after the end of this program. It
 // runs in another process, which can only write files.
-bool disk_has(std::vector<Path> files, const Path& folder, const std::function<void()>& note_loss,
+bool disk_has(std::vector<Path> files, const HeldDisk&, const std::function<void()>& note_loss,
               const std::stop_token&);
 
 Path config_folder();  // $XDG_CONFIG_HOME/kolvane

@@ -393,6 +393,28 @@ TEST_F(BatchTest, WhatTheDiskLosesIsSavedAnew) {
   }
 }
 
+// Both leave a folder without the files, and only the user has them elsewhere.
+TEST_F(BatchTest, AStickThatIsPulledOutIsNoUserWhoMovesHisFiles) {
+  settings.options.remove_finished_links = settings.store.batch.no_dated_folder = true;
+  const Path stick = "/dev/shm" / folder.path().filename(), save = folder / "save";
+  for (const bool is_pulled_out : {false, true}) {
+    make_folders(stick);
+    std::filesystem::create_directory_symlink(stick, save);
+    std::optional<BadDisk> disk(BadDisk::hangs);
+    window.on_status = [&](const Text& text) {
+      if (text != disk_writes) return;
+      std::filesystem::remove_all(is_pulled_out ? save : stick / "1.jpg");
+      make_folders(save);
+      disk.reset();
+    };
+    run("http://a.cn/1.jpg");
+    EXPECT_EQ(window.box.size(), is_pulled_out ? 1u : 0u);
+    EXPECT_EQ(contains(window.statuses.back(), "磁盘出错"), is_pulled_out) << window.statuses.back();
+    std::filesystem::remove_all(stick);
+    std::filesystem::remove_all(save);
+  }
+}
+
 TEST_F(BatchTest, NobodyWaitsForASlowDisk) {
   settings.options.remove_finished_links = settings.store.batch.no_dated_folder =
       settings.store.batch.skips_history = window.after.power_off = true;
