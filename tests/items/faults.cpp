@@ -163,6 +163,17 @@ TEST(Faults, ADescriptionOfWhichNothingComesIsTold) {
     }
 }
 
+// What is gone for good holds no link while the product has other main pictures.
+TEST(Faults, AnItemWhoseMainPicturesAreAllGoneKeepsItsLink) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", page);
+  for (const auto& [picture, finished] : {std::pair{"1.jpg", true}, {"2.jpg", true}, {"3.jpg", false}}) {
+    shop.answer("img.test.com/" + Text(picture), {.status = 404});
+    ItemWorld world;
+    EXPECT_EQ(plain(world).run(test_site(), link).finished(), finished) << picture;
+  }
+}
+
 TEST(Faults, ReviewsThatComeAgainForEachPageEndTheList) {
   TestShop shop("none");
   shop.page("www.test.com/item", page);
