@@ -18,7 +18,7 @@
 namespace {
 
 constexpr View line_end = "\r\n";
-constexpr View between_words = " \t\r\n\"'<>`";  // No address holds them.
+constexpr View between_words = " \t\r\n\"'<>`";  // No address holds them, but for some apostrophes.
 constexpr View between_links = " ,;|";
 constexpr View behind_link = ".,;:!?()[]{}|~";  // At an address's end they belong to the text around it.
 
@@ -79,10 +79,39 @@ View begin_of(View text, bool (*fits)(char32_t)) {
   return text.substr(0, text.substr(0, static_cast<std::size_t>(end)).find_last_not_of(behind_link) + 1);
 }
 
+// Addresses from a browser have letters that ASCII lacks as "%C3%A9".
+bool is_letter_of_address(char32_t c) {
+  return is_part_of_address(c) && (c == '%' || QChar::isLetterOrNumber(c));
+}
+
+// Whether an apostrophe stands inside an address, as in "shopee.ph/Men's-Dress-i.1.2". Others are quotes.
+bool is_inside_address(View text, std::size_t apostrophe) {
+  const View front = text.substr(0, apostrophe), behind = text.substr(apostrophe + 1);
+  const auto is_first_byte = [](char c) { return (c & 0xC0) != 0x80; };
+  const auto last = std::find_if(front.rbegin(), front.rend(), is_first_byte);
+  return text[apostrophe] == '\'' && contains(front, "/") &&
+         !begin_of({last.base() - 1, front.end()}, is_letter_of_address).empty() &&
+         (behind.starts_with('-') || !begin_of(behind, is_letter_of_address).empty());
+}
+
+std::size_t end_of_word(View text) {
+  std::size_t end = text.find_first_of(between_words);
+  while (end < text.size() && is_inside_address(text, end)) end = text.find_first_of(between_words, end + 1);
+  return std::min(end, text.size());
+}
+
+// Behind an item's whole link, an apostrophe is no part of it: "item.jd.com/1.html's price".
+View without_words_behind(View link) {
+  const auto name = [](View address) { return item_name(item_address(address)); };
+  const View front = link.substr(0, link.rfind('\'')), rest = link.substr(front.size());
+  const bool ends = !rest.empty() && !contains(rest, "&") && is_item(front) && name(front) == name(link);
+  return ends ? front : link;
+}
+
 // The address at the beginning of a word. Chinese letters may also stand inside it, as an item's title or
 // what was searched for.
 View address_in(View text) {
-  text = text.substr(0, end_of_link(text));
+  text = without_words_behind(text.substr(0, end_of_link(text)));
   const View link = begin_of(text, is_part_of_address), rest = text.substr(link.size());
   const bool lacks_value = link.find('=', link.find_last_of("?&")) == link.size() - 1;
   const bool has_more_values = contains(rest, "&") && contains(rest, "=");
@@ -96,14 +125,14 @@ View address_in(View text) {
 }
 
 View address_at(View text) {
-  return address_in(text.substr(0, text.find_first_of(between_words)));
+  return address_in(text.substr(0, end_of_word(text)));
 }
 
 // Whether the whole line is an address. Then it keeps its Chinese letters. Punctuation at its end belongs to
 // a sentence, not to an address.
 bool is_whole_link(View line) {
   const View place = without_scheme(line);
-  return !place.empty() && place != line && line.find_first_of(between_words) == View::npos &&
+  return !place.empty() && place != line && end_of_word(line) == line.size() &&
          begin_of(line, is_part_of_word) == line;
 }
 
@@ -142,10 +171,13 @@ std::vector<Text> links_apart(View line) {
   return links;
 }
 
-std::vector<Text> words_of(Text text) {
-  for (char& c : text)
-    if (between_words.find(c) != View::npos) c = '\n';
-  return lines(text);
+std::vector<Text> words_of(View text) {
+  std::vector<Text> words;
+  for (std::size_t end = 0; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {
+    end = end_of_word(text);
+    words.emplace_back(text.substr(0, end));
+  }
+  return words;
 }
 
 // Begins a new line at each link and at each cell of a spreadsheet. A link that has a blank in front begins
