@@ -84,6 +84,12 @@ std::set<Path> BatchTables::files() const {
   return files;
 }
 
+OwnFiles& BatchTables::package(Outcome& outcome) {
+  if (!package_) package_.emplace(outcome, OwnFiles::Names::kept);
+  package_->begin(outcome);
+  return *package_;
+}
+
 void BatchTables::drop_rows(const Path& wanted, View head, View link) {
   table(own_table(wanted, head), head).items.insert(file_bytes(item_name(link)));
 }

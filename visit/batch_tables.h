@@ -4,7 +4,7 @@
 #include <set>
 #include <unordered_set>
 
-#include "platform/files.h"
+#include "visit/own_files.h"
 
 // The wanted file, or one with "_2" beside it when that doesn't begin with its head any more: an office
 // program may have saved it in a form of its own.
@@ -23,6 +23,10 @@ class BatchTables {
   void drop_rows(const Path& file, View head, View link);  // those of earlier batches
   std::set<Path> files() const;
 
+  // The data package that the items share, and the pictures beside it. What is known of them stays from one
+  // item to the next: there may be thousands.
+  OwnFiles& package(Outcome&);
+
  private:
   struct Table {
     char separator = '\t';
@@ -31,4 +35,5 @@ class BatchTables {
   };
   Table& table(const Path& file, View head);
   std::map<Path, Table> tables_;
+  std::optional<OwnFiles> package_;
 };

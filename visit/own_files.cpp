@@ -51,7 +51,11 @@ void remove_empty_folders(Path folder, const Path& top) {
 
 }  // namespace
 
-OwnFiles::OwnFiles(Outcome& outcome, Names names) : outcome_(outcome), names_(names) {}
+OwnFiles::OwnFiles(Outcome& outcome, Names names) : outcome_(&outcome), names_(names) {}
+
+void OwnFiles::begin(Outcome& outcome) {
+  outcome_ = &outcome;
+}
 
 OwnFiles::Place OwnFiles::place_of(const OwnFile& file) {
   return {file.file, file.file.empty() ? address_key(file.kind, file.url) : file.written};
@@ -65,25 +69,40 @@ void OwnFiles::enter(OwnFile file) {
 }
 
 void OwnFiles::open(const Path& notes, const Path& folder) {
+  std::error_code missing;
+  const bool is_known = notes == notes_ && folder == folder_ && fs::file_size(notes, missing) == noted_;
   notes_ = notes;
   folder_ = folder;
+  given_.clear();
+  if (!is_known) read_notes();
+  for (OwnFile& file : files_) file.found = false;
+  std::erase_if(by_place_, [](const auto& entry) { return !entry.second; });
+  earlier_ = files_.size();
+}
+
+void OwnFiles::read_notes() {
   files_.clear();
   by_place_.clear();
   by_address_.clear();
-  given_.clear();
-  for (const Text& line : lines(read_text(notes))) {
+  const Bytes notes = read_file(notes_).value_or("");
+  noted_ = notes.size();
+  for (const Text& line : lines(text_from_file(notes))) {
     const std::vector<Text> parts = split(line, "\t");
     if (parts.size() == 3) {
-      const auto moved = by_place_.find({folder / to_path(parts[0]), parts[1]});
-      if (moved != by_place_.end() && moved->second) set_place(*moved->second, folder / to_path(parts[2]));
+      const auto moved = by_place_.find({folder_ / to_path(parts[0]), parts[1]});
+      if (moved != by_place_.end() && moved->second) set_place(*moved->second, folder_ / to_path(parts[2]));
     }
-    if (parts.size() == 7 && !parts[0].empty()) enter(read_line(parts, folder));
+    if (parts.size() == 7 && !parts[0].empty()) enter(read_line(parts, folder_));
     if (line != lost) continue;
     for (OwnFile& file : files_)
       if (!file.file.empty()) file.made = lost;
   }
-  std::erase_if(by_place_, [](const auto& entry) { return !entry.second; });
-  earlier_ = files_.size();
+}
+
+// All that is written is counted: what has another size then was written by somebody else, too.
+bool OwnFiles::write_down(const Text& line) {
+  noted_ += file_bytes(line).size();
+  return append_note(notes_, line);
 }
 
 bool OwnFiles::is_there(const OwnFile& file) {
@@ -119,8 +138,8 @@ OwnFile* OwnFiles::found(OwnFile& file) {
 }
 
 void OwnFiles::await_disk(const Path& place) {
-  outcome_.files.insert(place);
-  outcome_.notes.insert(notes_);
+  outcome_->files.insert(place);
+  outcome_->notes.insert(notes_);
 }
 
 OwnFile* OwnFiles::find_copy(Kind kind, View came, bool also_found) {
@@ -161,9 +180,9 @@ OwnFiles::Saved OwnFiles::save(const Path& wanted, OwnFile file, const Content& 
 }
 
 OwnFiles::Saved OwnFiles::failed(bool disk_full) {
-  outcome_.disk_full |= disk_full;
-  outcome_.try_again = true;
-  ++outcome_.failed;
+  outcome_->disk_full |= disk_full;
+  outcome_->try_again = true;
+  ++outcome_->failed;
   return {};
 }
 
@@ -203,11 +222,11 @@ bool OwnFiles::move(OwnFile& file, const Path& place) {
   if (OwnFile* there = at(place)) return change_names(file, *there);
   OwnFile moved = file;
   moved.file = place;
-  if (!append_note(notes_, line_of(moved, folder_))) return false;
+  if (!write_down(line_of(moved, folder_))) return false;
   const Path left = file.file;
   make_folders(place.parent_path());
   if (!move_file(left, place)) return false;
-  append_note(notes_, line_of_move(file, place, folder_));
+  write_down(line_of_move(file, place, folder_));
   set_place(file, place);
   remove_empty_folders(left.parent_path(), folder_);
   return true;
@@ -217,7 +236,7 @@ bool OwnFiles::move(OwnFile& file, const Path& place) {
 bool OwnFiles::change_names(OwnFile& one, OwnFile& other) {
   const Path between = folder_ / "?", left = one.file;
   for (const auto& [file, place] : {std::pair{&other, between}, {&one, other.file}, {&other, left}}) {
-    if (!append_note(notes_, line_of_move(*file, place, folder_))) return false;
+    if (!write_down(line_of_move(*file, place, folder_))) return false;
     set_place(*file, place);
   }
   return true;
@@ -233,7 +252,7 @@ void OwnFiles::set_place(OwnFile& file, const Path& place) {
 // A crash between the note and the file leaves no file that nobody knows.
 bool OwnFiles::note(OwnFile file) {
   file.url = http_form(file.url);
-  if (!append_note(notes_, line_of(file, folder_))) return false;
+  if (!write_down(line_of(file, folder_))) return false;
   file.found = true;
   await_disk(file.file);
   enter(std::move(file));

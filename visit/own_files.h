@@ -31,6 +31,8 @@ class OwnFiles {
   enum class Names { renewed, kept };
 
   OwnFiles(Outcome&, Names);
+  void begin(Outcome&);  // another run
+  // The notes of the latest folder are read again only if somebody else has written there.
   void open(const Path& notes, const Path& folder);
 
   // What an address brought, if its file is still as it was written. A picture that is listed twice has two
@@ -67,6 +69,8 @@ class OwnFiles {
   // A path with the digest of what lies there. What was left out has no path, but its address.
   using Place = std::pair<Path, Text>;
   static Place place_of(const OwnFile&);
+  void read_notes();
+  bool write_down(const Text& line);
   void enter(OwnFile);
   bool is_there(const OwnFile&);
   OwnFile* latest(Kind, View url, bool also_found);  // also one that the disk may have lost
@@ -79,9 +83,10 @@ class OwnFiles {
   bool make_room(const Path& place, const OwnFile& for_file);
   Saved failed(bool disk_full);
 
-  Outcome& outcome_;
+  Outcome* outcome_;
   const Names names_;
   Path notes_{}, folder_{};
+  std::uintmax_t noted_ = 0;  // the size of the notes, as far as they are known
   std::deque<OwnFile> files_{};
   std::size_t earlier_ = 0;                     // so many of files_ were noted by earlier runs
   std::map<Place, OwnFile*> by_place_{};        // null: the file has left that place in this run

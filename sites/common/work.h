@@ -40,9 +40,9 @@ struct Work : Item {
   std::map<std::pair<Kind, Text>, Path> digests{};  // of fetched bytes; no path: dropped for its size
   std::vector<SavedPicture> saved{};
   OwnFiles files{outcome, OwnFiles::Names::renewed};
-  OwnFiles package{outcome, OwnFiles::Names::kept};  // the data package at hand, and the pictures beside it
-  std::optional<ListedPictures> main_pictures{};     // what the page lists, asked once
-  Text description_address{};                        // what it names is completed against this
+  OwnFiles& package = run.tables.package(outcome);
+  std::optional<ListedPictures> main_pictures{};  // what the page lists, asked once
+  Text description_address{};                     // what it names is completed against this
   Text local_description{}, remote_description{};
   bool left_as_it_was = false;  // a kind of pictures, and with it what is told of the item elsewhere
   Text last_remark{};           // the last status of an item that lacks something

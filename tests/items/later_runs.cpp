@@ -262,6 +262,23 @@ TEST(LaterRuns, BeginANewPackageBesideTheOneThatHeEdited) {
   EXPECT_EQ(std::distance(fs::directory_iterator(save / to_path("KolvaneCSV复合数据包_2")), {}), 2);
 }
 
+// What is known of the package stays in memory, while another process tells what the disk has lost.
+TEST(LaterRuns, HearInTheMiddleOfABatchThatTheDiskLostPicturesOfAPackage) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", ab));
+  Site site = test_site();
+  site.extra = export_package;
+  World world;
+  world.wishes.options.csv_package = true;
+  world.wishes.options.main_pictures = false;
+  const Path package = world.wishes.options.save_folder / to_path("KolvaneCSV复合数据包.csv");
+  for (const int asked : {1, 1, 2, 2}) {
+    if (asked == 2 && shop.requests_for("i.cn/a.jpg") == 1) distrust_notes(world.book->notes(package / ""));
+    EXPECT_TRUE(world.run(site, link).finished());
+    EXPECT_EQ(shop.requests_for("i.cn/a.jpg"), asked);
+  }
+}
+
 TEST(LaterRuns, ComeWhenAPackageCouldNotBeNoted) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", ab));
