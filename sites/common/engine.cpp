@@ -139,13 +139,18 @@ bool is_empty_article(const Work& work) {
   return work.site.article && work.saved.empty() && work.local_description.empty() && !work.stop_asked();
 }
 
+// The page came with its marks, but may say so all the same.
+void take_at_its_word(Work& work) {
+  if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
+    work.not_found = why_missing(work, {.refusal = told});
+}
+
 void give_up_without_pictures(Work& work) {
   // Some pages are empty shells, and another answer holds the item.
   if (work.missed_answers.empty() && work.outcome.page_found)
     work.not_found = "没有找到商品图片，链接已保留！";
   for (const Reading* missed : work.missed_answers) work.not_found = why_missing(work, *missed);
-  if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
-    work.not_found = why_missing(work, {.refusal = told});
+  take_at_its_word(work);
   work.give_up();
 }
 
@@ -159,7 +164,7 @@ void run_steps(Work& work) {
   fetch_page(work);
   if (work.page.empty()) return;
   read_page(work);
-  if (!work.going()) return;
+  if (!work.going()) return take_at_its_word(work);
   if (!is_item(work)) return give_up_without_pictures(work);
 
   open_folder(work);
