@@ -35,6 +35,18 @@ void judge_certificate(QWebEngineCertificateError error) {
     error.rejectCertificate();
 }
 
+// A window of a page comes while the user does something else. Whoever types in another program keeps the
+// keyboard, and the desktop tells of the window. Qt looks at the attribute only when it makes the window.
+void let_come_quietly(QWidget& window) {
+  window.setAttribute(Qt::WA_ShowWithoutActivating);
+}
+
+void call_for_user(QWidget& window) {
+  if (!QApplication::activeWindow()) return QApplication::alert(&window);
+  window.raise();
+  window.activateWindow();
+}
+
 // A shop's page never waits for the user's answer: its window can go at any moment, and an open question
 // would then crash the program. Only the user's own browser window lasts, so only there a page may wait. What
 // pages write into the console is for their makers, and is dropped.
@@ -43,6 +55,8 @@ class ShopPage final : public QWebEnginePage {
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
       : QWebEnginePage(&profile, &window), window_(window), box_(new QMessageBox(&window)) {
     box_->setTextFormat(Qt::PlainText);
+    box_->setModal(false);  // A modal one takes the keyboard in any case, and locks all other windows.
+    let_come_quietly(*box_);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
     new PageFence(*this);
   }
@@ -73,6 +87,7 @@ class ShopPage final : public QWebEnginePage {
     box_->setText(text);
     box_->setStandardButtons(buttons);
     box_->show();
+    call_for_user(*box_);
   }
   bool ask(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
     box_->setResult(QMessageBox::Cancel);
@@ -118,6 +133,7 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption)
   setWindowTitle(caption_);
   setAttribute(Qt::WA_QuitOnClose, false);
   setAttribute(Qt::WA_DontShowOnScreen);
+  let_come_quietly(*this);
 
   auto* page = new ShopPage(profile, *this);
   page->setAudioMuted(true);
@@ -158,21 +174,16 @@ bool PageWindow::on_screen() const {
 }
 
 void PageWindow::reveal() {
-  // Whoever types in another program keeps the keyboard, and nobody's typing lands in the page.
-  const bool is_used = QApplication::activeWindow() != nullptr;
   if (!on_screen()) {
     hide();
     setAttribute(Qt::WA_DontShowOnScreen, false);
-    setAttribute(Qt::WA_ShowWithoutActivating, !is_used);
-    ui_->address->setFocus();
+    ui_->address->setFocus();  // Nobody's typing lands in the page.
     page().setAudioMuted(false);
     join_modal_window();
     show();
   }
   if (when_seen) when_seen(page().url());
-  if (!is_used) return QApplication::alert(this);
-  raise();
-  activateWindow();
+  call_for_user(*this);
 }
 
 void PageWindow::conceal() {

@@ -383,6 +383,29 @@ TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
   EXPECT_TRUE(wait_until([&] { return waits == std::vector<bool>{true, false}; }));
 }
 
+// Their windows come while the user types something else, maybe a password.
+TEST(Pages, GetNoKeysUntilTheUserClicksIntoThem) {
+  shop().page(
+      "keys.com/",
+      "<body style='height: 400px'><input type=password autofocus><script>"
+      "document.querySelector('input').focus(); onkeydown = () => fetch('/key'); alert('请登录')</script>");
+  Service service;
+  auto page = service.ask("http://keys.com/", {.ready = holds("there"), .visible = true});
+  PageWindow* window = window_showing(QStringLiteral("http://keys.com/"));
+  ASSERT_TRUE(window);
+  EXPECT_FALSE(QApplication::activeModalWidget()) << "its message would take the keyboard";
+  const auto page_gets_keys = [=] {
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return}) QTest::keyClick(window->windowHandle(), key);
+    return wait_until([] { return shop().requests_for("keys.com/key") > 0; }, 500ms);
+  };
+  EXPECT_FALSE(page_gets_keys());
+  EXPECT_EQ(shop().requests_for("keys.com/"), 1) << "no key loads it again";
+  QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, QPoint(200, 200));
+  EXPECT_TRUE(wait_until(page_gets_keys));
+  window->close();
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
+}
+
 TEST(Pages, WindowWorksWhileAModalOneIsOpen) {
   shop().page("modal.com/", "<p>登录");
   Service service;
