@@ -38,6 +38,8 @@ void on_end_asked(QObject* context, std::function<void()> save, std::function<vo
   QObject::connect(
       qApp, &QGuiApplication::commitDataRequest, context, [save] { save(); }, Qt::DirectConnection);
   qApp->installEventFilter(new SessionEnd(context, quit));
+  // Qt would send the same event when a task of the desktop's file dialog is done.
+  QCoreApplication::setQuitLockEnabled(false);
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, ends) != 0) return;
   auto* notifier = new QSocketNotifier(ends[1], QSocketNotifier::Read, context);
   QObject::connect(notifier, &QSocketNotifier::activated, context, [quit] {

@@ -3,6 +3,8 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QEventLoopLocker>
+#include <QTimer>
 #include <QWidget>
 #include <csignal>
 #include <map>
@@ -62,6 +64,11 @@ TEST(End, ComesWithTheSessionsEndAndNotBefore) {
       &window, [&] { ++saved; }, [&] { ++ended; });
   QObject session;  // Only the desktop can make a real one, and nobody looks at it.
   emit qApp->commitDataRequest(reinterpret_cast<QSessionManager&>(session));
+  EXPECT_EQ(std::pair(saved, ended), std::pair(1, 0));
+  QApplication::setQuitOnLastWindowClosed(false);
+  QTimer::singleShot(0, [] { QEventLoopLocker(); });  // as tasks of the desktop's file dialog end
+  QTimer::singleShot(100, [] { QApplication::exit(); });
+  QApplication::exec();
   EXPECT_EQ(std::pair(saved, ended), std::pair(1, 0));
   QEvent quit(QEvent::Quit);
   QCoreApplication::sendEvent(qApp, &quit);
