@@ -106,6 +106,7 @@ bool Network::answers(const Text& site, bool must_prove_itself, const std::stop_
   if (must_prove_itself && !proves_itself(site)) return false;
   const Answer answer = http_.send({.url = site + "/favicon.ico", .anew = true}, stop, nullptr);
   if (answer.status == 0 && (must_prove_itself || answer.end != Answer::End::untrusted)) return false;
+  if (answer.status > 0) note_answer(site);  // The one before may answer no more.
   const std::lock_guard lock(mutex_);
   found_ = Clock::now();
   return true;

@@ -251,6 +251,21 @@ TEST_F(BatchTest, WaitsForTheNetworkButForNoSingleShop) {
   EXPECT_EQ(http.left, -2);  // the look at the network, and the picture
 }
 
+// A site that has enough of its visitor may leave each question open for half a minute.
+TEST_F(BatchTest, LooksForTheNetworkWhereSomethingAnswers) {
+  struct Tired : FakeHttp {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      looks += contains(request.url, "//a.cn/favicon");
+      const bool is_silent = contains(request.url, "//a.cn/") && !contains(request.url, "first");
+      return is_silent ? Answer{.end = Answer::End::broken} : FakeHttp::send(request, stop, into);
+    }
+    std::atomic<int> looks = 0;
+  } http;
+  run("https://a.cn/first.jpg\nhttps://a.cn/2.jpg\nhttps://a.cn/3.jpg", http);
+  EXPECT_EQ(window.marked.size(), 2u);
+  EXPECT_EQ(http.looks, 1);
+}
+
 // Without a name server, kept connections work on; a provider's sign-in page answers in the name of all
 // sites.
 TEST_F(BatchTest, WaitsForTheNetworkAlsoWhereSomethingAnswers) {
