@@ -55,7 +55,6 @@ class ShopPage final : public QWebEnginePage {
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
       : QWebEnginePage(&profile, &window), window_(window), box_(new QMessageBox(&window)) {
     box_->setTextFormat(Qt::PlainText);
-    box_->setModal(false);  // A modal one takes the keyboard in any case, and locks all other windows.
     let_come_quietly(*box_);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
     new PageFence(*this);
@@ -86,6 +85,7 @@ class ShopPage final : public QWebEnginePage {
     box_->setWindowTitle(origin.host());
     box_->setText(text);
     box_->setStandardButtons(buttons);
+    box_->setModal(QApplication::activeWindow() != nullptr);  // A modal one always takes the keyboard.
     box_->show();
     call_for_user(*box_);
   }

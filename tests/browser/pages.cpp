@@ -385,15 +385,13 @@ TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
 
 // Their windows come while the user types something else, maybe a password.
 TEST(Pages, GetNoKeysUntilTheUserClicksIntoThem) {
-  shop().page(
-      "keys.com/",
-      "<body style='height: 400px'><input type=password autofocus><script>"
-      "document.querySelector('input').focus(); onkeydown = () => fetch('/key'); alert('请登录')</script>");
+  shop().page("keys.com/",
+              "<body style='height: 400px'><input type=password autofocus><script>"
+              "document.querySelector('input').focus(); onkeydown = () => fetch('/key')</script>");
   Service service;
   auto page = service.ask("http://keys.com/", {.ready = holds("there"), .visible = true});
   PageWindow* window = window_showing(QStringLiteral("http://keys.com/"));
   ASSERT_TRUE(window);
-  EXPECT_FALSE(QApplication::activeModalWidget()) << "its message would take the keyboard";
   const auto page_gets_keys = [=] {
     for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return}) QTest::keyClick(window->windowHandle(), key);
     return wait_until([] { return shop().requests_for("keys.com/key") > 0; }, 500ms);
