@@ -86,20 +86,27 @@ install_packages() {
   fi
 }
 
+sources() { # those that pass the tests of `find`
+  find . \( -path ./build -o -name '.?*' \) -prune -o -type f \( "$@" \)
+}
+
 # The build knows the folder that it was made for. Archives carry the release's dates, so what was unpacked since
-# the last build looks older than it: only ctime tells.
+# the last build looks older than it: only ctime tells. A build from the future, which a wrong
+# clock has made, would hide later changes.
 is_of_these_sources() {
   local built=build/release/.ninja_log
-  [ -e "$built" ] &&
+  [ -e "$built" ] && [ ! "$built" -nt "$log" ] &&
     [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' build/release/CMakeCache.txt)" -ef . ] &&
-    [ -z "$(find . \( -path ./build -o -name '.?*' \) -prune -o \
-      -type f -cnewer "$built" ! -newer "$built" -print -quit)" ]
+    [ -z "$(sources -cnewer "$built" ! -newer "$built" -print -quit)" ]
 }
 
 # A build from nothing leaves the program, which the launcher starts, until there is a new one. ccache finds again
 # what was compiled.
 build() {
   export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
+  # A wrong clock, or an archive from another time zone, leaves sources from the future. They would never count as
+  # built, and the build would fail.
+  sources \( -newer "$log" -o -cnewer "$log" \) -exec touch {} + || true
   is_of_these_sources || {
     mkdir -p build/release
     find build/release -type f ! -name kolvane -delete

@@ -44,6 +44,10 @@ expect "Nothing was built" "^version 1$"
 echo 'int version() { return 2; }' >version.cpp
 touch -d 2020-01-01 version.cpp
 expect "A newer version was unpacked, with its older date" "^version 2$"
+touch -d "+5 hours" CMakeLists.txt version.cpp
+expect "Files were from the future" "^version 2$"
+touch -d "+5 hours" build/release/.ninja_log
+expect "The clock had been wrong in the last build" "^Building"
 cut_power build/release/app/kolvane
 expect "The program was empty" "^version 2$"
 rm build/release/app/kolvane build/release/libversion.a
