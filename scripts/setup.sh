@@ -103,6 +103,10 @@ is_of_these_sources() {
 # A build from nothing leaves the program, which the launcher starts, until there is a new one. ccache finds again
 # what was compiled.
 build() {
+  flock -n 9 || {
+    say "另一个窗口正在编译，完成后自动继续。" "Another start is building. This goes on when it is done."
+    flock 9 || true
+  }
   export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
   # A wrong clock, or an archive from another time zone, leaves sources from the future. They would never count as
   # built, and the build would fail.
@@ -114,4 +118,4 @@ build() {
   }
   with_progress "/Re-checking/!s/^\[ *\([0-9]*\)%.*/$(say 正在编译 Building): \1/p" \
     cmake --build --preset release --target "$1"
-}
+} 9>build/lock

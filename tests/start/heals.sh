@@ -40,7 +40,11 @@ expect() { # what was found, and the line that ./run must print once
   }
 }
 
-expect "Nothing was built" "^version 1$"
+./run >"$home/other" 2>&1 &
+until [ -e build/release ]; do sleep 0.01; done
+expect "Another start was building" "^version 1$"
+wait
+grep -q "^version 1$" "$home/other" || { cat "$home/other"; failures=1; }
 echo 'int version() { return 2; }' >version.cpp
 touch -d 2020-01-01 version.cpp
 expect "A newer version was unpacked, with its older date" "^version 2$"
