@@ -84,13 +84,13 @@ bool is_letter_of_address(char32_t c) {
   return is_part_of_address(c) && (c == '%' || QChar::isLetterOrNumber(c));
 }
 
-// Whether an apostrophe stands inside an address, as in "shopee.ph/Men's-Dress-i.1.2". Others are quotes.
+// Whether an apostrophe stands inside an address, as in "shopee.ph/Men's-'90s-Hat-i.1.2". Others are quotes.
 bool is_inside_address(View text, std::size_t apostrophe) {
   const View front = text.substr(0, apostrophe), behind = text.substr(apostrophe + 1);
   const auto is_first_byte = [](char c) { return (c & 0xC0) != 0x80; };
   const auto last = std::find_if(front.rbegin(), front.rend(), is_first_byte);
   return text[apostrophe] == '\'' && contains(front, "/") &&
-         !begin_of({last.base() - 1, front.end()}, is_letter_of_address).empty() &&
+         (front.ends_with('-') || !begin_of({last.base() - 1, front.end()}, is_letter_of_address).empty()) &&
          (behind.starts_with('-') || !begin_of(behind, is_letter_of_address).empty());
 }
 

@@ -107,10 +107,10 @@ TEST(LinkList, CopiedTextGivesItsLinks) {
        "https://shopee.vn/Áo-thun-bé-i.1.2|https://a.de/Größe/5|"},
       {"apostrophes inside of links, around them and behind them",
        "Men's https://shopee.ph/Men's-Jacket-i.1.2?a=b 'https://shopee.ph/Kids'-d'%C3%A9t%C3%A9-i.1.3','x'\n"
-       "www.ebay.com/itm/925-Men's-Ring/28\n<a href='item.jd.com/1.html'target='_blank'>Amazon's</a>\n"
+       "www.ebay.com/itm/925-Men's-'90s-Ring/28\n<a href='item.jd.com/1.html'target='_blank'>Amazon's</a>\n"
        "[u'item.jd.com/2.html', u'item.jd.com/3.html']\nhttps://item.jd.com/4.html's price",
        "https://shopee.ph/Men's-Jacket-i.1.2?a=b|https://shopee.ph/Kids'-d'%C3%A9t%C3%A9-i.1.3|"
-       "www.ebay.com/itm/925-Men's-Ring/28|item.jd.com/1.html|item.jd.com/2.html|item.jd.com/3.html|"
+       "www.ebay.com/itm/925-Men's-'90s-Ring/28|item.jd.com/1.html|item.jd.com/2.html|item.jd.com/3.html|"
        "https://item.jd.com/4.html|"},
       {"Chinese words inside of links and behind them",
        "【蝦皮】https://shopee.tw/【現貨】手機架-i.1.2?sp_atk=1 好看\nhttps://item.jd.com/1.html红色\n"
