@@ -20,6 +20,12 @@ say() {
   esac
 }
 
+if [[ $PWD == *[][#\$\;\"\<\>\|]* ]]; then # CMake fails there
+  say "文件夹的名字里有 [ ] # 这样的符号，无法编译。请改名后再次启动：$PWD" \
+    "Kolvane can't be built in a folder whose name has signs like [ ] #. Please rename it, then start again: $PWD" >&2
+  exit 1
+fi
+
 # Every line goes to the log; of those that tell a percentage, the sed script makes "Title: 12".
 with_progress() {
   local percentages=$1 line title=""

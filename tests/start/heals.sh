@@ -59,4 +59,7 @@ cut_power build/release/CMakeFiles/version.dir/version.cpp.o
 expect "The power had failed in the first build" "^version 2$"
 echo 'int version() { return "3"; }' >version.cpp
 expect "There was a mistake in the program" "version.cpp:1:.*error"
+mv "$PWD" "$home/Kolvane[1]"
+cd "$home/Kolvane[1]"
+expect "The folder's name can't be built in" "Please rename it"
 exit $failures
