@@ -32,7 +32,6 @@ void DiskCheck::wait(const std::stop_token& stop) {
 }
 
 void DiskCheck::ask(const std::stop_token& stop) {
-  const HeldDisk disk(save_folder_);
   std::unique_lock lock(mutex_);
   while (changed_.wait(lock, stop, [this] { return !ended_.empty(); })) {
     std::vector<Ended> visits = std::exchange(ended_, {});
@@ -44,7 +43,7 @@ void DiskCheck::ask(const std::stop_token& stop) {
     const auto distrust = [&] {
       for (const Ended& visit : visits) std::ranges::for_each(visit.outcome.notes, distrust_notes);
     };
-    const bool has_all = disk_has(files, disk, distrust, stop);
+    const bool has_all = disk_has(files, *disk_, distrust, stop);
     if (stop.stop_requested()) return;
     for (Ended& visit : visits) visit.has_all = has_all;
     lock.lock();

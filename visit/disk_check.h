@@ -3,6 +3,7 @@
 // disk writes, and all that end meanwhile are asked about at once.
 #include <condition_variable>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <thread>
 
@@ -14,8 +15,8 @@ class DiskCheck {
  public:
   using Then = std::function<void(bool has_all)>;
   // `news` is called on a thread of its own when there is something to tell.
-  explicit DiskCheck(Path save_folder, std::function<void()> news = {})
-      : save_folder_(std::move(save_folder)), news_(std::move(news)) {}
+  explicit DiskCheck(std::shared_ptr<const HeldDisk> disk, std::function<void()> news = {})
+      : disk_(std::move(disk)), news_(std::move(news)) {}
 
   void add(const Outcome&, Then);
   // Calls `then` for each visit that the disk has, or has lost: the next run saves that one anew.
@@ -30,7 +31,7 @@ class DiskCheck {
   };
   void ask(const std::stop_token&);
 
-  const Path save_folder_;
+  const std::shared_ptr<const HeldDisk> disk_;
   const std::function<void()> news_;
   std::mutex mutex_;
   std::condition_variable_any changed_;

@@ -44,7 +44,7 @@ Outcome AlbumRun::download() {
   const Text lost_logo = ticked("marks") ? missing_logo(settings().watermark) : Text();
   if (!given_up() && !lost_logo.empty()) refuse(lost_logo);
   albums_ = static_cast<int>(albums.size());
-  disk_.emplace(settings().options.save_folder);
+  disk_.emplace(std::make_shared<HeldDisk>(settings().options.save_folder));
   for (Album& album : albums) {
     if (!going() || unfinished_.contains(lost_by_disk)) break;
     begin(album);

@@ -51,6 +51,7 @@ struct Batch::Plan {
   std::unordered_set<Text> known_items{};
   int known = 0;  // How many links were left out because they are known.
   Text subfolder{};
+  std::shared_ptr<const HeldDisk> disk{};  // The save folder's, from before anything is saved.
 };
 
 // Brings what a worker shows to the window, in the order in which it was shown.
@@ -176,6 +177,7 @@ Batch::Plan Batch::plan(const Text& list, const Settings& settings) const {
   const bool can_write = can_write_in(save_folder);
   plan.problem = can_write ? missing_logo(settings.watermark) : "保存位置无法写入，请更换保存位置！";
   if (!plan.problem.empty()) return plan;
+  plan.disk = std::make_shared<HeldDisk>(save_folder);
   if (settings.store.batch.skips_history) leave_out_known(plan);
   remove_temporary_files_in(save_folder);
   if (plan.list.empty() || settings.store.batch.no_dated_folder) return plan;
@@ -209,7 +211,7 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
     world_.window.status("文件夹：《" + plan.subfolder + "》已创建成功！");
   problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
   tables_ = std::make_shared<BatchTables>();
-  disk_ = std::make_shared<DiskCheck>(settings.options.save_folder, [this] {
+  disk_ = std::make_shared<DiskCheck>(plan.disk, [this] {
     host_->post([this] {
       hear_from_disk();
       if (!lost_.empty()) stop();
