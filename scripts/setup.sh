@@ -97,8 +97,8 @@ sources() { # those that pass the tests of `find`
 }
 
 # The build knows the folder that it was made for. Archives carry the release's dates, so what was unpacked since
-# the last build looks older than it: only ctime tells. A build from the future, which a wrong
-# clock has made, would hide later changes.
+# the last build looks older than it: only ctime tells. A build from the future, which a wrong clock has made, would
+# hide later changes.
 is_of_these_sources() {
   local built=build/release/.ninja_log
   [ -e "$built" ] && [ ! "$built" -nt "$log" ] &&
@@ -113,6 +113,7 @@ build() {
     say "另一个窗口正在编译，完成后自动继续。" "Another start is building. This goes on when it is done."
     flock 9 || true
   }
+  touch "$log" # Its date is the time to which others are compared.
   export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
   # A wrong clock, or an archive from another time zone, leaves sources from the future. They would never count as
   # built, and the build would fail.
