@@ -75,8 +75,12 @@ install_packages() {
     grep -qxF "$name=installed" <<<"$there" || missing+=("$name")
   done
   if [ ${#missing[@]} -gt 0 ]; then
-    say "第一次启动大约需要 7 分钟，会下载 0.5 GB，占用 2 GB 磁盘空间。以后只需几秒钟。" \
-      "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
+    if [ -e build/release ]; then
+      say "缺少一些软件包，现在安装。" "Some packages are missing. They are installed now."
+    else
+      say "第一次启动大约需要 7 分钟，会下载 0.5 GB，占用 2 GB 磁盘空间。以后只需几秒钟。" \
+        "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
+    fi
     if [ "$(id -u)" != 0 ]; then
       root=(sudo)
       { command -v sudo >/dev/null && sudo -v; } || {
