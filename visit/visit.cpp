@@ -91,6 +91,7 @@ Reading reading_of(BrowserPage page) {
   } else {
     reading.refusal = refusal_of(reading.answer, page.source);
     take_at_its_word(reading.answer, reading.refusal);
+    if (reading.answer.ok()) reading.answer.end = Answer::End::broken;  // Something else came.
   }
   return reading;
 }

@@ -579,6 +579,10 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       {"an outage", "http://a.com/1", {.status = 503}, "??"},
       {"nothing", "http://a.com/1", {}, "--"},
       {"nothing, of which a browser makes a page", "http://a.com/empty", {}, "--"},
+      {"a note that the site shows only to whom it was shared with",
+       "http://www.xiaohongshu.com/explore/1",
+       {.status = 302, .headers = {"Location: https://www.xiaohongshu.com/404?error_code=300031"}},
+       "??"},
       {"a login that the user leaves", "http://item.taobao.com/item.htm?id=1", {.body = head}, "??"},
       {"a login that he passes", "http://item.taobao.com/item.htm?id=2", {.body = head}, "++"},
       {"an item whose scripts know logins and checks",
@@ -623,6 +627,9 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       if (contains(request.address, "empty"))
         return BrowserPage{.end = BrowserPage::End::ready,
                            .source = "<html><head></head><body></body></html>"};
+      const Text hidden = "https://www.xiaohongshu.com/404?error_code=300031";
+      if (contains(request.address, "xiaohongshu"))
+        return BrowserPage{.end = BrowserPage::End::timed_out, .address = hidden, .status = 200};
       const bool passes = contains(request.address, "%3D2");
       return passes ? BrowserPage{.end = BrowserPage::End::ready, .source = "<a>登录</a>立即购买"}
                     : BrowserPage{.end = BrowserPage::End::closed};
