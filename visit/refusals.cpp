@@ -15,14 +15,6 @@ bool only_sets_cookie(View page) {
          trim(strip_html_to_text(remove_scripts(page))).empty();
 }
 
-// A seller may write the marks of checks into his texts, but not into the page's scripts and tags.
-bool has_in_markup(View page, std::initializer_list<View> marks) {
-  if (!contains_any(page, marks)) return false;
-  const Text shown = strip_html_to_text(remove_scripts(page));
-  return std::ranges::any_of(marks,
-                             [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
-}
-
 constexpr View titles_of_checks[] = {"Captcha Interception",
                                      "验证码中间页",
                                      "验证码拦截",
@@ -58,6 +50,16 @@ bool says_too_often(View page) {
 // A piece of a description is none, and its seller may have written anything.
 bool is_document(View page) {
   return contains_any(page, {"<html", "<head", "<body", "<title"}, Case::any);
+}
+
+// A seller may write the marks of checks into his texts, but not into the page's scripts and tags. The tags
+// of a description are his own.
+bool has_in_markup(View page, std::initializer_list<View> marks) {
+  const bool is_description = !is_document(page) && !contains(page, "<script", Case::any);
+  if (is_description || !contains_any(page, marks)) return false;
+  const Text shown = strip_html_to_text(remove_scripts(page));
+  return std::ranges::any_of(marks,
+                             [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
 // "访问过于频繁，请输入验证码"

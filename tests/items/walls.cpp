@@ -133,7 +133,8 @@ TEST(Walls, SellersMayWriteWhatSitesSay) {
   site.description = [](Item& item) {
     return item.ask({.url = "http://www.test.com/description"}, {any_html}, Lacking::holds, alibaba_gate());
   };
-  for (const Text& description : {words, "var desc='" + words + "';"}) {
+  const Text tags = "<p><a href=\"https://a.com/_____tmd_____/punish?x5secdata=1\">频繁清洗不褪色</a></p>";
+  for (const Text& description : {words, "var desc='" + words + "';", tags}) {
     TestShop shop("none");
     shop.page("www.test.com/item", test_page("手机验证码接收器", "//img.test.com/1.jpg") + words);
     shop.page("www.test.com/description", description);
