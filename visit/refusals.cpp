@@ -92,6 +92,7 @@ Refusal told_by(View address) {
 // Whether an element says nothing else. Descriptions of goods hold such words, too, as in "旧款商品已下架".
 bool says_alone(View shown, std::initializer_list<View> sentences) {
   constexpr std::size_t mark_at_end = 3;
+  if (!contains_any(shown, sentences)) return false;
   const std::vector<Text> texts = entries(shown, ">", "<");
   return std::ranges::any_of(texts, [&](const Text& text) {
     const Text words = trim(replace(replace(text, "\r", " "), "\n", " "));
@@ -106,37 +107,18 @@ bool says_gone(View page) {
   if (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) return true;
   const Text shown = remove_scripts(page);
   return says_alone(shown, {"商品已下架", "商品不存在"}) ||
+         contains_any(
+             shown, {"\"商品已下架\"", "\"商品不存在\"", "您查看的宝贝不存在", "您查看的商品找不到了",
+                     "您查看的商品不存在", "您访问的商品不存在", "你访问的商品不存在", "该商品已下柜",
+                     "该商品已下架", "此商品已下架", "商品已经下架啦", "商品过期不存在", "商品已下架或不存在",
+                     "商品走丢了", "您要访问的页面不存在", "您要访问的页面暂时没有找到", "您访问的页面不见了",
+                     "404-阿里巴巴", "cs_404_link"}) ||
          contains_any(shown,
-                      {"\"商品已下架\"",
-                       "\"商品不存在\"",
-                       "您查看的宝贝不存在",
-                       "您查看的商品找不到了",
-                       "您查看的商品不存在",
-                       "您访问的商品不存在",
-                       "你访问的商品不存在",
-                       "该商品已下柜",
-                       "该商品已下架",
-                       "此商品已下架",
-                       "商品已经下架啦",
-                       "商品过期不存在",
-                       "商品已下架或不存在",
-                       "商品走丢了",
-                       "您要访问的页面不存在",
-                       "您要访问的页面暂时没有找到",
-                       "您访问的页面不见了",
-                       "404-阿里巴巴",
-                       "cs_404_link",
-                       "this listing was ended",
-                       "this listing sold on",
-                       "looking for has ended",
-                       "looks like this page is missing",
-                       "sorry, this item is unavailable",
-                       "sorry, this item is sold out",
-                       "sorry, this item is no longer available",
-                       "this item and shop are currently unavailable",
-                       "this product is no longer available",
-                       "not a functioning page on our site",
-                       "the page you requested can not be found"},
+                      {"this listing was ended", "this listing sold on", "looking for has ended",
+                       "looks like this page is missing", "sorry, this item is unavailable",
+                       "sorry, this item is sold out", "sorry, this item is no longer available",
+                       "this item and shop are currently unavailable", "this product is no longer available",
+                       "not a functioning page on our site", "the page you requested can not be found"},
                       Case::any);
 }
 
@@ -190,8 +172,8 @@ Refusal refusal_of(const Answer& answer, View page) {
   const bool is_barred = contains(page, "captcha-delivery.com") && contains(page, "'t':'bv'");
   if (is_barred || contains_any(title, {"Error Page | eBay", "PC频控页"})) return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
-  const bool may_pass = says_how_to_go_on(page) || has_form_to_pass(page);
-  if (answer.limited() || (says_too_often(page) && !may_pass)) return Refusal::too_often;
+  const bool is_limit = says_too_often(page) && !says_how_to_go_on(page) && !has_form_to_pass(page);
+  if (answer.limited() || is_limit) return Refusal::too_often;
   // The sites say so of goods on sale, too, to who asks often.
   if (contains_any(remove_scripts(page), {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"}))
     return Refusal::hidden;
