@@ -6,12 +6,16 @@
 
 namespace {
 
+std::vector<RemotePicture> colours_in(View page) {
+  return pictures(
+      replace(piece(page, "J_GoodsSku", "</ol>"), "\\", ""),
+      {.each = "data-src=\"", .name = {.begin = "<li title=\"", .where = PictureCuts::Name::Where::before}});
+}
+
 // The number in a colour's name counts pictures, not places in the list, because two sizes of a colour share
 // one picture.
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  auto colours = pictures(
-      replace(piece(item.page, "J_GoodsSku", "</ol>"), "\\", ""),
-      {.each = "data-src=\"", .name = {.begin = "<li title=\"", .where = PictureCuts::Name::Where::before}});
+  std::vector<RemotePicture> colours = colours_in(item.page);
   std::set<Text> seen;
   std::erase_if(colours, [&](const RemotePicture& colour) {
     return !seen.insert(http_form(complete_address(item.link, colour.url))).second;
@@ -36,7 +40,12 @@ Text description(Item& item) {
 extern const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
-    .page = {.by_scripts = true},
+    .page = {.by_scripts = true,
+             .browser =
+                 [](Item&) {
+                   const auto has_colours = [](View page) { return !colours_in(page).empty(); };
+                   return PageRequest{{}, {.has_all = has_colours}};
+                 }},
     .read_page =
         [](Item& item) {
           item.title = piece(item.page, "<title>", "</");
