@@ -41,10 +41,14 @@ bool has_title_like_check(View page) {
          std::ranges::any_of(titles_of_checks, [&](View words) { return contains(title, words); });
 }
 
-// Whole pages may hold these words in their scripts, or in what people wrote.
+// Any page may hold these words in its scripts, in an item's title, or, if it is whole, in what people wrote.
 bool says_too_often(View page) {
-  return is_bare(page) && contains_any(page, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
-                                              "暂时无法展示该商品的信息", "Too Many Requests"});
+  const auto says_so = [](View text) {
+    return contains_any(text, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
+                               "暂时无法展示该商品的信息", "Too Many Requests"});
+  };
+  return is_bare(page) && says_so(page) &&
+         says_so(strip_html_to_text(remove_parts(remove_scripts(page), "<title", "</title>")));
 }
 
 // A piece of a description is none, and its seller may have written anything.
