@@ -198,44 +198,45 @@ void PageVisit::run(const QString& script, const std::function<void(const QVaria
       });
 }
 
+std::optional<PageVisit::Sight> PageVisit::recognise(const QVariantList& seen) {
+  const PageProfile& profile = order_->request.profile;
+  const QString protocol = seen.value(Shown::protocol).toString();
+  Sight page;
+  page.is_file =
+      protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen();
+  page.failed = protocol == QStringLiteral("chrome-error:") || page.is_file;
+  page.is_there =
+      protocol.startsWith(QStringLiteral("http")) && seen.value(Shown::state) != QStringLiteral("loading");
+  page.at_login = page.is_there && is_login_address(address());
+  page.needs_user = page.at_login;
+  if (page.is_there) page.source = from_qstring(seen.value(Shown::source).toString());
+  if (page.is_there && held_.value(0) == seen.value(Shown::start)) page.source += held_by_scripts();
+
+  const bool asked = order_->ask([&] {
+    if (!page.is_there || page.at_login) return;
+    page.is_ready = profile.ready ? profile.ready(page.source) : !profile.wants_user(page.source);
+    page.needs_user = !page.is_ready && profile.wants_user(page.source);
+    if (page.is_ready && profile.pager.items) page.items = profile.pager.items(page.source);
+  });
+  return asked ? std::optional(std::move(page)) : std::nullopt;
+}
+
 void PageVisit::judge(const QVariantList& seen) {
   look_at_ = Clock::now() + 250ms;
   const PageProfile& profile = order_->request.profile;
-  const QString protocol = seen.value(Shown::protocol).toString();
-  // A file to download leaves the window as empty as it was.
-  const bool is_file =
-      protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen();
-  const bool failed = protocol == QStringLiteral("chrome-error:") || is_file;
-  const bool is_there =
-      protocol.startsWith(QStringLiteral("http")) && seen.value(Shown::state) != QStringLiteral("loading");
-  Text source = is_there ? from_qstring(seen.value(Shown::source).toString()) : Text();
-  if (is_there && held_.value(0) == seen.value(Shown::start)) source += held_by_scripts();
-
-  const bool at_login = is_there && is_login_address(address());
-  bool is_ready = false, needs_user = at_login;
-  std::vector<Text> items;
-  const bool asked = order_->ask([&] {
-    if (!is_there || at_login) return;
-    is_ready = profile.ready ? profile.ready(source) : !profile.wants_user(source);
-    needs_user = !is_ready && profile.wants_user(source);
-    if (is_ready && profile.pager.items) items = profile.pager.items(source);
-  });
-  if (!asked) return;
+  std::optional<Sight> sight = recognise(seen);
+  if (!sight) return;
+  auto& [source, items, is_there, at_login, is_ready, needs_user, failed, is_file] = *sight;
 
   if (is_there && !at_login && tells_why({})) return end(End::timed_out, std::move(source));
-  bool is_unknown = false;
-  if (is_there && !at_login && !is_ready) {
-    if (profile.is_for_people() && gives_no_page(source, needs_user)) {
-      if (status_ < 500 || !reload()) end(End::unreachable);
-      return;
-    }
-    const bool is_refused = profile.is_for_people()
-                                ? status_ >= 400
-                                : !profile.hint.empty() && Answer{.status = status_}.refused();
-    if (is_refused && !needs_user && tells_why(source)) return end(End::timed_out, std::move(source));
-    is_unknown = is_refused && !needs_user && profile.is_for_people();
-    needs_user |= is_refused;
+  const bool is_another = is_there && !at_login && !is_ready;
+  if (is_another && profile.is_for_people() && gives_no_page(source, needs_user)) {
+    if (status_ < 500 || !reload()) end(End::unreachable);
+    return;
   }
+  const bool is_unknown = is_another && !needs_user && is_refused();
+  if (is_unknown && tells_why(source)) return end(End::timed_out, std::move(source));
+  needs_user |= is_unknown;
   // Whole pages offer a login, too, and their scripts may have removed what is wanted. A check isn't asked
   // for again: it may then forget which page it guards.
   const bool may_be_page = is_there && (!needs_user || (!at_login && status_ < 400 && !is_bare(source)));
@@ -251,12 +252,18 @@ void PageVisit::judge(const QVariantList& seen) {
     return;
   }
   if (is_ready) return turn(std::move(items));
-  if (is_unknown) return show_unknown();
+  if (is_unknown && profile.is_for_people()) return show_unknown();
   if (needs_user) return ask_user();
   const bool is_slow = is_there && !profile.is_for_people() && Clock::now() > reload_at_;
   if (((failed && !is_file) || is_slow) && reload()) return;
   if (failed && !user_acts_) return end(End::unreachable);
   if (is_there) end_without_page(seen, source, source);
+}
+
+bool PageVisit::is_refused() const {
+  const PageProfile& profile = order_->request.profile;
+  return profile.is_for_people() ? status_ >= 400
+                                 : !profile.hint.empty() && Answer{.status = status_}.refused();
 }
 
 // Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of

@@ -50,10 +50,19 @@ class PageVisit final : public QObject {
 
  private:
   using Clock = std::chrono::steady_clock;
+  // What a look at the window has found.
+  struct Sight {
+    Text source{};
+    std::vector<Text> items{};  // of a list
+    bool is_there = false, at_login = false, is_ready = false, needs_user = false;
+    bool failed = false, is_file = false;  // A file to download leaves the window as empty as it was.
+  };
   void tick();
   void run(const QString& script, const std::function<void(const QVariant&)>& then = {});
   void look();
+  std::optional<Sight> recognise(const QVariantList& seen);  // nothing: the worker waits no longer
   void judge(const QVariantList& seen);
+  bool is_refused() const;
   Text address() const;
   Text held_by_scripts() const;
   bool gives_no_page(View source, bool is_check) const;
