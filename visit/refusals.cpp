@@ -174,7 +174,7 @@ Refusal refusal_of(const Answer& answer, View page) {
   if (const Refusal told = told_by(answer.url); told != Refusal::none) return told;
   const Text title = title_of(page);
   const bool is_barred = contains(page, "captcha-delivery.com") && contains(page, "'t':'bv'");
-  if (is_barred || contains_any(title, {"Error Page | eBay", "PC频控页"})) return Refusal::too_often;
+  if (is_barred || title == "Error Page | eBay" || title == "PC频控页 -京东商城") return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
   const bool is_limit = says_too_often(page) && !says_how_to_go_on(page) && !has_form_to_pass(page);
   if (answer.limited() || is_limit) return Refusal::too_often;

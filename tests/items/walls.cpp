@@ -146,10 +146,12 @@ TEST(Walls, SellersMayWriteWhatSitesSay) {
 
 // A page that scripts build has no item for the client, but its title.
 TEST(Walls, NobodyMakesASiteRestByATitle) {
-  TestShop shop("none");
-  shop.page("www.test.com/item", "<title>访问过于频繁 T恤</title><script>busy = '操作过于频繁';</script>");
-  User user;
-  EXPECT_TRUE(user.run(test_site(), item_link).finished()) << user.status_lines.back();
+  for (const Text title : {"访问过于频繁 T恤", "PC频控页 贴纸"}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", "<title>" + title + "</title><script>busy = '操作过于频繁';</script>");
+    User user;
+    EXPECT_TRUE(user.run(test_site(), item_link).finished()) << user.status_lines.back();
+  }
 }
 
 TEST(Walls, AnItemMayBeCalledLikeACheck) {
