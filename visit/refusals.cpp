@@ -110,7 +110,8 @@ bool says_gone(View page) {
   // Pinduoduo says it to the page's scripts alone.
   if (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) return true;
   const Text shown = remove_scripts(page);
-  return says_alone(shown, {"商品已下架", "商品不存在"}) ||
+  return says_alone(shown, {"商品已下架", "商品不存在", "抱歉，页面无法访问", "Product not found",
+                            "Page not found"}) ||
          contains_any(
              shown, {"\"商品已下架\"", "\"商品不存在\"", "您查看的宝贝不存在", "您查看的商品找不到了",
                      "您查看的商品不存在", "您访问的商品不存在", "你访问的商品不存在", "该商品已下柜",

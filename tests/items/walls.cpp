@@ -111,6 +111,8 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {"https://www.test.com/login?from=https://error.item.taobao.com/error/noitem", "<p>", login},
            {shop, front, unknown},
            {shop, front + "\n 商品已下架！\n</p>", gone},
+           {shop, front + "Page not found.</p>", gone},
+           {shop, front + "Page not found? Ask us</p>", unknown},
            {shop, front + "旧款商品已下架，本款为升级款。宝贝不存在色差</p>", unknown},
            {shop, front + "商品已售罄，推荐以下相似商品", hidden},
            {shop, "<p>访问过于频繁，请稍后再试", limit},
