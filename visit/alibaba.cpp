@@ -56,8 +56,9 @@ const Marks alibaba_answers{"\"SUCCESS",        "FAIL_SYS_TOKEN_",   "FAIL_SYS_U
                             "FAIL_SYS_ILEGEL_", "FAIL_SYS_ILLEGAL_", "FAIL_SYS_SESSION_",     "\"FAIL_BIZ_"};
 
 bool is_alibaba_wall(View answer) {
+  const auto is_flag = [](const JsonMember& member) { return member.key.starts_with("rgv587_flag"); };
   if (is_json(answer))
-    return !json_member(answer, "rgv587_flag").empty() ||
+    return std::ranges::any_of(json_members(answer), is_flag) ||
            contains_any(alibaba_verdict(answer), {"RGV587_ERROR", "FAIL_SYS_USER_VALIDATE"});
   const auto names_check = [](const Text& script) {
     return contains_any(script, {"_____tmd_____", "x5secdata", "sec.taobao.com/query.htm", "aliyunwaf_"});
