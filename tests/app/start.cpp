@@ -66,7 +66,7 @@ TEST(End, ComesWithTheSessionsEndAndNotBefore) {
   emit qApp->commitDataRequest(reinterpret_cast<QSessionManager&>(session));
   EXPECT_EQ(std::pair(saved, ended), std::pair(1, 0));
   QApplication::setQuitOnLastWindowClosed(false);
-  QTimer::singleShot(0, [] { QEventLoopLocker(); });  // as tasks of the desktop's file dialog end
+  QTimer::singleShot(0, [] { const QEventLoopLocker task; });  // as tasks of the desktop's file dialog end
   QTimer::singleShot(100, [] { QApplication::exit(); });
   QApplication::exec();
   EXPECT_EQ(std::pair(saved, ended), std::pair(1, 0));
