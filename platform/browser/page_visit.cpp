@@ -299,8 +299,8 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
   if (needs_user) return ask_user();
   // Some sites show the page, but answer this question with nothing or a check.
   if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts_) return view_source();
-  if (is_ready && is_built(seen, source)) end(End::ready, std::move(source));
-  if (!is_ready) end_without_page(seen, source, text + source);
+  if (!is_ready) return end_without_page(seen, source, text + source);
+  if (is_built(seen, source)) end(End::ready, std::move(source));
 }
 
 // Another page than the wanted one may tell why. While scripts build a whole page, it may hold such words
