@@ -171,7 +171,10 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
   }
   Reading reading =
       request.is_page ? read_page(request, address, is_wanted, gate) : ask_client(request, is_wanted, gate);
-  if (reading.answer.limited()) run_.sites->note_rest(address);
+  if (reading.answer.limited()) {
+    run_.sites->note_rest(address);
+    reading.refusal = Refusal::too_often;
+  }
   return reading;
 }
 

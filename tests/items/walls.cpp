@@ -82,6 +82,10 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
   shop.answer("www.test.com/item", {.status = 429, .body = "<script src=//ct.captcha-delivery.com/c.js>"});
   User user;
   EXPECT_TRUE(user.run(test_site(), item_link).finished()) << "it only looks like a limit";
+  Site interface = test_site();
+  interface.page.request = [](Item& item) { return Request{.url = item.link}; };
+  EXPECT_FALSE(user.run(interface, item_link).finished());
+  EXPECT_TRUE(contains(user.status_lines.back(), "访问太频繁")) << "nobody can pass a check there";
 }
 
 // Each page is taken for what it is, whatever stands around it.
