@@ -106,10 +106,10 @@ bool says_alone(View shown, std::initializer_list<View> sentences) {
   });
 }
 
-bool says_gone(View page) {
+// `shown` is the page without its scripts.
+bool says_gone(View page, View shown) {
   // Pinduoduo says it to the page's scripts alone.
   if (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) return true;
-  const Text shown = remove_scripts(page);
   return says_alone(shown, {"商品已下架", "商品不存在", "抱歉，页面无法访问", "Product not found",
                             "Page not found"}) ||
          contains_any(
@@ -179,8 +179,8 @@ Refusal refusal_of(const Answer& answer, View page) {
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
   const bool is_limit = says_too_often(page) && !says_how_to_go_on(page) && !has_form_to_pass(page);
   if (answer.limited() || is_limit) return Refusal::too_often;
+  const Text shown = remove_scripts(page);
   // The sites say so of goods on sale, too, to who asks often.
-  if (contains_any(remove_scripts(page), {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"}))
-    return Refusal::hidden;
-  return answer.status == 410 || says_gone(page) ? Refusal::gone : Refusal::none;
+  if (contains_any(shown, {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"})) return Refusal::hidden;
+  return answer.status == 410 || says_gone(page, shown) ? Refusal::gone : Refusal::none;
 }

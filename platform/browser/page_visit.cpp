@@ -430,7 +430,7 @@ void PageVisit::let_user_act(bool is_unknown) {
   items_before_.clear();
   if (told_.waits_for_user) told_.waits_for_user(true);
   window_->reveal();
-  qApp->installEventFilter(this);
+  if (is_unknown) qApp->installEventFilter(this);
 }
 
 // Who touches an unknown page gets as much time for it as for a check.

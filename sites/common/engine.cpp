@@ -140,7 +140,7 @@ bool is_empty_article(const Work& work) {
 }
 
 // The page came with its marks, but may say so all the same.
-void take_at_its_word(Work& work) {
+void note_refusal(Work& work) {
   if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
     work.not_found = why_missing(work, {.refusal = told});
 }
@@ -150,7 +150,7 @@ void give_up_without_pictures(Work& work) {
   if (work.missed_answers.empty() && work.outcome.page_found)
     work.not_found = "没有找到商品图片，链接已保留！";
   for (const Reading* missed : work.missed_answers) work.not_found = why_missing(work, *missed);
-  take_at_its_word(work);
+  note_refusal(work);
   work.give_up();
 }
 
@@ -164,7 +164,7 @@ void run_steps(Work& work) {
   fetch_page(work);
   if (work.page.empty()) return;
   read_page(work);
-  if (!work.going()) return take_at_its_word(work);
+  if (!work.going()) return note_refusal(work);
   if (!is_item(work)) return give_up_without_pictures(work);
 
   open_folder(work);
