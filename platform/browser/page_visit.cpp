@@ -157,7 +157,7 @@ PageVisit::~PageVisit() {
   ticks_.stop();
   take_list();
   window_.reset();
-  if (user_acts_ && told_.waits_for_user) told_.waits_for_user(false);
+  if (user_acts() && told_.waits_for_user) told_.waits_for_user(false);
   order_->answer({.end = End::closed});
 }
 
@@ -171,7 +171,7 @@ void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
   if (!finished_.empty() && Clock::now() > std::min(limit_, finished_at_ + limits_.hidden))
     return end(End::ready, std::move(finished_));
-  if (Clock::now() > limit_) return end(closed_ || user_acts_ ? End::closed : End::timed_out);
+  if (Clock::now() > limit_) return end(closed_ || user_acts() ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
     window_->page().runJavaScript(with_text(what_scripts_hold, name), QWebEngineScript::MainWorld,
@@ -198,27 +198,34 @@ void PageVisit::run(const QString& script, const std::function<void(const QVaria
       });
 }
 
+PageVisit::Kind PageVisit::kind_of(const QVariantList& seen) const {
+  const QString protocol = seen.value(Shown::protocol).toString();
+  if (protocol == QStringLiteral("chrome-error:")) return Kind::failed;
+  if (protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen())
+    return Kind::file;
+  if (!protocol.startsWith(QStringLiteral("http")) || seen.value(Shown::state) == QStringLiteral("loading"))
+    return Kind::nothing;
+  return is_login_address(address()) ? Kind::login : Kind::another;
+}
+
 std::optional<PageVisit::Sight> PageVisit::recognise(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
-  const QString protocol = seen.value(Shown::protocol).toString();
-  Sight page;
-  page.is_file =
-      protocol == QStringLiteral("about:") && !window_->page().isLoading() && !window_->on_screen();
-  page.failed = protocol == QStringLiteral("chrome-error:") || page.is_file;
-  page.is_there =
-      protocol.startsWith(QStringLiteral("http")) && seen.value(Shown::state) != QStringLiteral("loading");
-  page.at_login = page.is_there && is_login_address(address());
-  page.needs_user = page.at_login;
-  if (page.is_there) page.source = from_qstring(seen.value(Shown::source).toString());
-  if (page.is_there && held_.value(0) == seen.value(Shown::start)) page.source += held_by_scripts();
-
+  Sight sight{.kind = kind_of(seen)};
   const bool asked = order_->ask([&] {
-    if (!page.is_there || page.at_login) return;
-    page.is_ready = profile.ready ? profile.ready(page.source) : !profile.wants_user(page.source);
-    page.needs_user = !page.is_ready && profile.wants_user(page.source);
-    if (page.is_ready && profile.pager.items) page.items = profile.pager.items(page.source);
+    if (sight.kind != Kind::another) return;
+    sight.source = from_qstring(seen.value(Shown::source).toString());
+    if (held_.value(0) == seen.value(Shown::start)) sight.source += held_by_scripts();
+    const bool is_for_people = profile.is_for_people();
+    const bool is_refused = !profile.hint.empty() && Answer{.status = status_}.refused();
+    if (profile.ready ? profile.ready(sight.source) : !profile.wants_user(sight.source))
+      sight.kind = Kind::ready;
+    else if (profile.wants_user(sight.source) || (!is_for_people && is_refused))
+      sight.kind = Kind::check;
+    else if (is_for_people && status_ >= 400)
+      sight.kind = Kind::refusal;
+    if (sight.kind == Kind::ready && profile.pager.items) sight.items = profile.pager.items(sight.source);
   });
-  return asked ? std::optional(std::move(page)) : std::nullopt;
+  return asked ? std::optional(std::move(sight)) : std::nullopt;
 }
 
 void PageVisit::judge(const QVariantList& seen) {
@@ -226,52 +233,57 @@ void PageVisit::judge(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   std::optional<Sight> sight = recognise(seen);
   if (!sight) return;
-  auto& [source, items, is_there, at_login, is_ready, needs_user, failed, is_file] = *sight;
+  auto& [kind, source, items] = *sight;
 
-  if (is_there && !at_login && tells_why({})) return end(End::timed_out, std::move(source));
-  const bool is_another = is_there && !at_login && !is_ready;
-  if (is_another && profile.is_for_people() && gives_no_page(source, needs_user)) {
+  const bool is_page = kind > Kind::login;
+  if (is_page && tells_why({})) return end(End::timed_out, std::move(source));
+  if (is_page && kind != Kind::ready && gives_no_page(kind, source)) {
     if (status_ < 500 || !reload()) end(End::unreachable);
     return;
   }
-  const bool is_unknown = is_another && !needs_user && is_refused();
-  if (is_unknown && tells_why(source)) return end(End::timed_out, std::move(source));
-  needs_user |= is_unknown;
+  if (kind == Kind::refusal && tells_why(source)) return end(End::timed_out, std::move(source));
   // Whole pages offer a login, too, and their scripts may have removed what is wanted. A check isn't asked
   // for again: it may then forget which page it guards.
-  const bool may_be_page = is_there && (!needs_user || (!at_login && status_ < 400 && !is_bare(source)));
-  if (profile.decode && may_be_page) return read_as_sent(seen, std::move(source), is_ready, needs_user);
+  const bool may_be_page = kind == Kind::ready || kind == Kind::another ||
+                           (kind == Kind::check && status_ < 400 && !is_bare(source));
+  if (profile.decode && may_be_page) return read_as_sent(seen, kind, std::move(source));
 
-  const bool waits_for_turn = !items_before_.empty();
-  const bool is_wanted = is_ready && !waits_for_turn && number_ == order_->request.number;
+  const bool is_wanted = kind == Kind::ready && items_before_.empty() && number_ == order_->request.number;
   if (closed_) return is_wanted ? end(End::ready, std::move(source)) : end(End::closed);
-  if (is_ready && waits_for_turn) return look_for_turn(items);
-  if (is_there && !at_login && (is_ready || !user_acts_) && scrolls_on(seen)) return;
-  if (is_wanted) {
-    if (is_built(seen, source)) end(End::ready, std::move(source));
-    return;
+  switch (kind) {
+    case Kind::nothing:
+      return;
+    case Kind::failed:
+      if (reload()) return;
+      [[fallthrough]];
+    case Kind::file:
+      if (!user_acts()) end(End::unreachable);
+      return;
+    case Kind::login:
+      return ask_user(Asked::check);
+    case Kind::check:
+    case Kind::refusal:
+      if (!user_acts() && scrolls_on(seen)) return;
+      return ask_user(kind == Kind::check ? Asked::check : Asked::maybe_check);
+    case Kind::another:
+      if (!user_acts() && scrolls_on(seen)) return;
+      if (!profile.is_for_people() && Clock::now() > reload_at_ && reload()) return;
+      return end_without_page(seen, source, source);
+    case Kind::ready:
+      if (!items_before_.empty()) return look_for_turn(items);
+      if (scrolls_on(seen)) return;
+      if (!is_wanted) return turn(std::move(items));
+      if (is_built(seen, source)) end(End::ready, std::move(source));
   }
-  if (is_ready) return turn(std::move(items));
-  if (is_unknown && profile.is_for_people()) return show_unknown();
-  if (needs_user) return ask_user();
-  const bool is_slow = is_there && !profile.is_for_people() && Clock::now() > reload_at_;
-  if (((failed && !is_file) || is_slow) && reload()) return;
-  if (failed && !user_acts_) return end(End::unreachable);
-  if (is_there) end_without_page(seen, source, source);
 }
 
-bool PageVisit::is_refused() const {
-  const PageProfile& profile = order_->request.profile;
-  return profile.is_for_people() ? status_ >= 400
-                                 : !profile.hint.empty() && Answer{.status = status_}.refused();
-}
-
-// Whether the site has said what no user can change: the page is gone, it is asked too often, or it is out of
-// order. A limit may also stand over a check.
-bool PageVisit::gives_no_page(View source, bool is_check) const {
+// Whether the site has said what no user can change: a page for people is gone, asked for too often, or out
+// of order. A limit may also stand over a check.
+bool PageVisit::gives_no_page(Kind kind, View source) const {
   const Answer answer{.status = status_};
   const bool may_be_check = answer.may_stand_over_check() && offers_something(source);
-  return answer.gone() || (!is_check && (answer.limited() || (status_ >= 500 && !may_be_check)));
+  const bool is_out = answer.limited() || (status_ >= 500 && !may_be_check);
+  return order_->request.profile.is_for_people() && (answer.gone() || (is_out && kind != Kind::check));
 }
 
 bool PageVisit::tells_why(View text) const {
@@ -284,8 +296,9 @@ bool PageVisit::tells_why(View text) const {
 // The page is loaded, and no login or check. Its readers know the text that the site sent, so this is asked
 // for. The finished page counts only where the site doesn't send the text again, or where scripts build what
 // is wanted.
-void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user) {
+void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
   const PageProfile& profile = order_->request.profile;
+  const bool is_ready = kind == Kind::ready;
   const QVariant sent = seen.value(Shown::sent_page);
   if (finished_.empty()) finished_at_ = Clock::now();
   finished_ = is_ready ? source : Text();
@@ -296,9 +309,9 @@ void PageVisit::read_as_sent(const QVariantList& seen, Text source, bool is_read
                              page.value(0).toString().toStdString());
   if (counts(text)) return end(End::ready, std::move(text), true);
   if (Clock::now() < loads_until_) return;
-  if (needs_user) return ask_user();
+  if (kind == Kind::check) return ask_user(Asked::check);
   // Some sites show the page, but answer this question with nothing or a check.
-  if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts_) return view_source();
+  if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts()) return view_source();
   if (!is_ready) return end_without_page(seen, source, text + source);
   if (is_built(seen, source)) end(End::ready, std::move(source));
 }
@@ -310,8 +323,9 @@ void PageVisit::end_without_page(const QVariantList& seen, View source, Text tol
   if (!stands_for(seen, most_building)) return;
   const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
   if ((is_finished || is_bare(source)) && tells_why(told)) return end(End::timed_out, std::move(told));
-  if (!is_finished || user_acts_) return;
-  if (is_bare(source) && offers_something(source) && !profile.hint.empty()) return show_unknown();
+  if (!is_finished || user_acts()) return;
+  if (is_bare(source) && offers_something(source) && !profile.hint.empty())
+    return ask_user(Asked::maybe_check);
   if (profile.is_for_people()) end(End::timed_out);
 }
 
@@ -409,28 +423,20 @@ void PageVisit::look_for_turn(const std::vector<Text>& items) {
   run(QStringLiteral("scrollTo(0, 0)"));
 }
 
-void PageVisit::ask_user() {
-  if (closed_) return end(End::closed);
-  order_->request.profile.hint.empty() ? end(End::unreachable) : let_user_act(false);
-}
-
-void PageVisit::show_unknown() {
-  if (closed_) return end(End::closed);
+void PageVisit::ask_user(Asked what) {
   const PageProfile& profile = order_->request.profile;
-  profile.shows_unknown && !profile.hint.empty() ? let_user_act(true) : end(End::timed_out);
-}
-
-// What may be a check may turn out to be one.
-void PageVisit::let_user_act(bool is_unknown) {
-  if (user_acts_ && (is_unknown || !is_unknown_)) return;
-  limit_ = Clock::now() + (is_unknown ? limits_.unknown : limits_.user);
-  is_unknown_ = is_unknown;
-  if (std::exchange(user_acts_, true)) return;
+  const bool is_check = what == Asked::check;
+  if (closed_) return end(End::closed);
+  if (profile.hint.empty() || (!is_check && !profile.shows_unknown))
+    return end(is_check ? End::unreachable : End::timed_out);
+  if (asked_ >= what) return;
+  limit_ = Clock::now() + (is_check ? limits_.user : limits_.unknown);
+  if (std::exchange(asked_, what) != Asked::nothing) return;
   if (order_->request.number > 1) number_ = 0;
   items_before_.clear();
   if (told_.waits_for_user) told_.waits_for_user(true);
   window_->reveal();
-  if (is_unknown) qApp->installEventFilter(this);
+  if (!is_check) qApp->installEventFilter(this);
 }
 
 // Who touches an unknown page gets as much time for it as for a check.
@@ -438,14 +444,14 @@ bool PageVisit::eventFilter(QObject* object, QEvent* event) {
   constexpr QEvent::Type touches[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::Wheel,
                                       QEvent::TouchBegin};
   const auto* touched = qobject_cast<QWidget*>(object);
-  if (is_unknown_ && std::ranges::find(touches, event->type()) != std::end(touches) && touched &&
-      touched->window() == window_.get())
+  if (asked_ == Asked::maybe_check && std::ranges::find(touches, event->type()) != std::end(touches) &&
+      touched && touched->window() == window_.get())
     limit_ = Clock::now() + limits_.user;
   return false;
 }
 
 bool PageVisit::reload() {
-  if (user_acts_ || reloads_left_ == 0) return false;
+  if (user_acts() || reloads_left_ == 0) return false;
   --reloads_left_;
   look_at_ = limit_;
   window_->page().triggerAction(QWebEnginePage::Reload);
@@ -457,7 +463,7 @@ void PageVisit::end(End end, Text source, bool as_sent) {
   ticks_.stop();
   window_->when_closed = {};
   window_->hide();
-  if (end == End::closed && is_unknown_) end = End::let_by;
+  if (end == End::closed && asked_ == Asked::maybe_check) end = End::let_by;
   leaves_list_ = end == End::ready && !order_->request.profile.pager.next.empty();
   order_->answer({end, std::move(source), address(), status_, as_sent});
   told_.over();

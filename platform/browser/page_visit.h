@@ -50,25 +50,36 @@ class PageVisit final : public QObject {
 
  private:
   using Clock = std::chrono::steady_clock;
-  // What a look at the window has found.
+  // What the window shows.
+  enum class Kind {
+    nothing,  // The page is on its way.
+    failed,
+    file,     // It is downloaded, and leaves the window as empty as it was.
+    login,    // by its address. The kinds below are known by the page itself:
+    check,    // a check or a login
+    refusal,  // in words that nobody knows, so it may be a check
+    another,  // than the wanted one
+    ready
+  };
   struct Sight {
+    Kind kind{};
     Text source{};
     std::vector<Text> items{};  // of a list
-    bool is_there = false, at_login = false, is_ready = false, needs_user = false;
-    bool failed = false, is_file = false;  // A file to download leaves the window as empty as it was.
   };
+  // What the user is asked to pass. What may be a check may turn out to be one.
+  enum class Asked { nothing, maybe_check, check };
   void tick();
   void run(const QString& script, const std::function<void(const QVariant&)>& then = {});
   void look();
+  Kind kind_of(const QVariantList& seen) const;
   std::optional<Sight> recognise(const QVariantList& seen);  // nothing: the worker waits no longer
   void judge(const QVariantList& seen);
-  bool is_refused() const;
   Text address() const;
   Text held_by_scripts() const;
-  bool gives_no_page(View source, bool is_check) const;
+  bool gives_no_page(Kind, View source) const;
   bool tells_why(View text) const;
   void end_without_page(const QVariantList& seen, View source, Text told);
-  void read_as_sent(const QVariantList& seen, Text source, bool is_ready, bool needs_user);
+  void read_as_sent(const QVariantList& seen, Kind, Text source);
   void view_source();
   void judge_viewed(Text source);
   bool counts(View text) const;
@@ -78,9 +89,8 @@ class PageVisit final : public QObject {
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
-  void ask_user();
-  void show_unknown();
-  void let_user_act(bool is_unknown);
+  void ask_user(Asked);
+  bool user_acts() const { return asked_ != Asked::nothing; }
   bool eventFilter(QObject*, QEvent*) override;
   bool reload();  // false: no try is left, or it would disturb the user
   void end(End, Text source = {}, bool as_sent = false);
@@ -92,8 +102,8 @@ class PageVisit final : public QObject {
   QTimer ticks_;
   Clock::time_point limit_, look_at_, reload_at_, loads_until_;
   int reloads_left_, look_ = 0;
-  bool user_acts_ = false, closed_ = false, leaves_list_ = false;
-  bool is_unknown_ = false;  // What the user sees only may be a check.
+  Asked asked_ = Asked::nothing;
+  bool closed_ = false, leaves_list_ = false;
 
   int status_ = 0;
   // The page as its scripts made it, and since when the text that the site sent is on its way.
