@@ -235,6 +235,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (!sight) return;
   auto& [kind, source, items] = *sight;
 
+  if (kind >= Kind::login && kind != Kind::ready) finished_.clear();  // Something has taken its place.
   const bool is_page = kind > Kind::login;
   if (is_page && tells_why({})) return end(End::timed_out, std::move(source));
   if (is_page && kind != Kind::ready && gives_no_page(kind, source)) {
@@ -273,7 +274,8 @@ void PageVisit::judge(const QVariantList& seen) {
       if (!items_before_.empty()) return look_for_turn(items);
       if (scrolls_on(seen)) return;
       if (!is_wanted) return turn(std::move(items));
-      if (is_built(seen, source)) end(End::ready, std::move(source));
+      keep(std::move(source));
+      if (is_built(seen)) end(End::ready, std::move(finished_));
   }
 }
 
@@ -300,8 +302,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
   const PageProfile& profile = order_->request.profile;
   const bool is_ready = kind == Kind::ready;
   const QVariant sent = seen.value(Shown::sent_page);
-  if (finished_.empty()) finished_at_ = Clock::now();
-  finished_ = is_ready ? source : Text();
+  if (is_ready) keep(source);
   if (!sent.isValid()) return run(ask_for_sent_page);
   if (sent.isNull()) return;  // It is on its way.
   const QVariantList page = sent.toList();
@@ -313,7 +314,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
   // Some sites show the page, but answer this question with nothing or a check.
   if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts()) return view_source();
   if (!is_ready) return end_without_page(seen, source, text + source);
-  if (is_built(seen, source)) end(End::ready, std::move(source));
+  if (is_built(seen)) end(End::ready, std::move(finished_));
 }
 
 // Another page than the wanted one may tell why. While scripts build a whole page, it may hold such words
@@ -356,13 +357,18 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
   return Clock::now() >= stands_since_ + time;
 }
 
+void PageVisit::keep(Text source) {
+  if (finished_.empty()) finished_at_ = Clock::now();
+  finished_ = std::move(source);
+}
+
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
-// scrolled it to its end has waited for them.
-bool PageVisit::is_built(const QVariantList& seen, View source) {
+// scrolled it to its end has waited for them. Adverts go on changing it for ever.
+bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   if (!profile.is_for_people() || profile.scrolls) return true;
-  bool has_all = comes_at_once();
-  order_->ask([&] { has_all |= profile.has_all && profile.has_all(source); });
+  bool has_all = comes_at_once() || Clock::now() > finished_at_ + slow_building;
+  order_->ask([&] { has_all |= profile.has_all && profile.has_all(finished_); });
   return stands_for(seen, has_all ? 1s : most_building);
 }
 

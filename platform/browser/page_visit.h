@@ -84,7 +84,8 @@ class PageVisit final : public QObject {
   void judge_viewed(Text source);
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
-  bool is_built(const QVariantList& seen, View source);
+  void keep(Text source);
+  bool is_built(const QVariantList& seen);
   bool comes_at_once() const;
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
@@ -106,7 +107,8 @@ class PageVisit final : public QObject {
   bool closed_ = false, leaves_list_ = false;
 
   int status_ = 0;
-  // The page as its scripts made it, and since when the text that the site sent is on its way.
+  // The wanted page as its scripts have made it so far, and since when it is there. It counts when the time
+  // is over.
   Text finished_{};
   Clock::time_point finished_at_{};
   Text viewed_{};  // The address of the page whose source is viewed, because it lets nobody ask for it again.

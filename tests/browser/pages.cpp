@@ -596,6 +596,22 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   EXPECT_FALSE(shown.as_sent);
 }
 
+// Adverts do so.
+TEST(Pages, ThatNeverStopChangingAreThereAllTheSame) {
+  const Text page = "<p>there</p><script>setInterval(() => document.body.append(new Image), 100);";
+  shop().page("restless.com/item", page + "</script>");
+  shop().page("restless.com/login",
+              page + "setTimeout(() => document.body.innerHTML = '<form class=login-form>', 1000)</script>");
+  Service service({.hidden = 4s, .user = 60s});
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("login-form"),
+                            .tells_why = [](View, View) { return false; }};
+  const BrowserPage item = Service::answer(service.ask("http://restless.com/item", profile));
+  EXPECT_EQ(item.end, End::ready);
+  EXPECT_TRUE(contains(item.source, "there"));
+  EXPECT_EQ(Service::answer(service.ask("http://restless.com/login", profile)).end, End::unreachable);
+}
+
 TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
   shop().answer("gone.com/404", {.status = 404, .body = "<p>no such page", .type = "text/html"});
   shop().answer("gone.com/429", {.status = 429, .body = "<p>slowly", .type = "text/html"});
