@@ -40,9 +40,10 @@ struct Shown {  // the places in its list
 };
 
 // Asks for the page once more, as the site sends it. Its type and its bytes, each as a letter, stand in a
-// variable that the page's own scripts can't see; false: the page allows no such question.
+// variable that the page's own scripts can't see; true: they are on their way; false: the page allows no such
+// question.
 const QString ask_for_sent_page = QStringLiteral(
-    "sent_page = null;"
+    "sent_page = true;"
     "fetch(location.href, {headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}}).then(async "
     "answer => {"
     "  if (!answer.ok) throw answer;"
@@ -304,7 +305,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
   const QVariant sent = seen.value(Shown::sent_page);
   if (is_ready) keep(source);
   if (!sent.isValid()) return run(ask_for_sent_page);
-  if (sent.isNull()) return;  // It is on its way.
+  if (sent.toBool()) return;
   const QVariantList page = sent.toList();
   Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
                              page.value(0).toString().toStdString());

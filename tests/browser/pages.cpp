@@ -563,7 +563,7 @@ TEST(Pages, ComeAsTheSiteSentThem) {
       "<ul id=list title='a'><li data-src=//a.com/1.jpg></ul>\n"
       "<script>document.getElementById('list').remove()</script></body></html>\n";
   const Text own = "Content-Security-Policy: default-src 'none'; script-src 'unsafe-inline'";
-  shop().answer("sent.com/free", {.body = gbk_bytes(item), .type = "text/html"});
+  shop().answer("sent.com/free", {.body = gbk_bytes(item), .type = "text/html", .delay = 1s});
   shop().answer("sent.com/fenced", {.body = gbk_bytes(item), .type = "text/html", .headers = {own}});
   const Text check = "<button>I am here</button>";  // It answers the page's own question alone.
   for (const Text& page : {Text("<p>id=list"), check})
@@ -588,6 +588,7 @@ TEST(Pages, ComeAsTheSiteSentThem) {
     EXPECT_EQ(trim(replace(shown.source, "\n", "")), trim(replace(item, "\n", ""))) << page;
     EXPECT_EQ(shown.address, "http://sent.com/" + page);
   }
+  EXPECT_EQ(shop().requests_for("sent.com/free"), 2) << "the page, and one question for it";
   EXPECT_TRUE(Service::answer(service.ask("http://sent.com/checked", profile)).as_sent);
   PageProfile built = profile;
   built.ready = holds("id=\"list\"");
