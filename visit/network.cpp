@@ -22,6 +22,8 @@ bool proves_itself(View site) {
 
 void Network::begin(const std::vector<Text>& links) {
   latest_.clear();
+  answered_.clear();
+  missing_.clear();
   sites_ = {"https://www.taobao.com", "https://www.jd.com", "https://www.baidu.com"};
   std::set<Text> names;  // one host of each site is enough
   for (const Text& link : links)
@@ -42,8 +44,11 @@ Answer Network::send(const Request& request, std::stop_token stop, const Path* i
     const auto begin = Clock::now();
     Answer answer = http_.send(request, stop, into);
     const bool distrusts = answer.end == Answer::End::untrusted;
-    const bool failed = distrusts || answer.end == Answer::End::broken || answer.end == Answer::End::nowhere;
+    const bool has_no_host = answer.end == Answer::End::nowhere;
+    if (has_no_host && is_missing(request.url)) return answer;
+    const bool failed = distrusts || has_no_host || answer.end == Answer::End::broken;
     if (failed && waited(begin, stop)) continue;
+    if (has_no_host) note_missing(request.url);
     if (!failed && answer.status > 0) note_answer(request.url);
     distrusts_ = distrusts_ || distrusts;
     return answer;
@@ -62,6 +67,18 @@ BrowserPage Network::get(const PageRequest& request, std::stop_token stop) {
 void Network::note_answer(View address) {
   const std::lock_guard lock(mutex_);
   if (proves_itself(address) || !proves_itself(latest_)) latest_ = site_in(address);
+  answered_.insert(host_of(address));
+}
+
+void Network::note_missing(View address) {
+  const std::lock_guard lock(mutex_);
+  missing_.insert(host_of(address));
+}
+
+// A host that has answered exists: when no name server knows it, that may be an outage.
+bool Network::is_missing(View address) {
+  const std::lock_guard lock(mutex_);
+  return missing_.contains(host_of(address)) && !answered_.contains(host_of(address));
 }
 
 // For a request that failed, and began then.

@@ -27,6 +27,8 @@ class Network : public Http, public Pages {
   bool is_away(Clock::time_point begin, const std::stop_token&);
   bool answers(const Text& site, bool must_prove_itself, const std::stop_token&);
   void note_answer(View address);
+  void note_missing(View address);
+  bool is_missing(View address);
 
   Http& http_;
   Pages& pages_;
@@ -40,5 +42,7 @@ class Network : public Http, public Pages {
   // The site that answered last, as "https://item.taobao.com". Only one that proved who it is takes the place
   // of such a one.
   Text latest_{};
+  // Hosts: those that have answered, and those that no name server knew while there was a network.
+  std::set<Text> answered_{}, missing_{};
   Clock::time_point found_{};  // when a look last found the network
 };

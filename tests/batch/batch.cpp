@@ -295,6 +295,35 @@ TEST_F(BatchTest, WaitsForTheNetworkAlsoWhereSomethingAnswers) {
   }
 }
 
+// Descriptions show dozens of pictures of such hosts. Any of them may be the first to notice an outage.
+TEST_F(BatchTest, LooksForTheNetworkOnceForAHostThatIsGone) {
+  struct Outage : FakeHttp {  // from the last picture on
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      if (contains(request.url, "5.jpg")) has_begun = true;
+      looks += request.anew && !has_begun;
+      if (has_begun && !was_told) return {.end = fault};
+      const bool is_back = fault == Answer::End::nowhere && contains(request.url, "4.jpg");
+      const bool is_gone = contains(request.url, "//gone.cn/") && !is_back;
+      return is_gone ? Answer{.end = Answer::End::nowhere} : FakeHttp::send(request, stop, into);
+    }
+    Answer::End fault = Answer::End::broken;
+    std::atomic<int> looks = 0;
+    std::atomic<bool> has_begun = false, was_told = false;
+  };
+  for (const auto fault : {Answer::End::broken, Answer::End::nowhere}) {
+    Outage http;
+    http.fault = fault;
+    window.on_status = [&](const Text& text) {
+      http.was_told = http.was_told || contains(text, "网络断开了");
+    };
+    run("https://a.cn/1.jpg\nhttp://gone.cn/2.jpg\nhttp://gone.cn/3.jpg\nhttp://gone.cn/4.jpg\n"
+        "http://gone.cn/5.jpg",
+        http);
+    EXPECT_EQ(http.looks, 1);
+    EXPECT_TRUE(http.was_told) << static_cast<int>(fault);
+  }
+}
+
 // The clock may be wrong, or a virus scanner between the program and all sites.
 TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
   TestShop shop;
