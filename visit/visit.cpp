@@ -82,9 +82,10 @@ void take_at_its_word(Answer& answer, Refusal refusal) {
 
 // What came of a page in the browser.
 Reading reading_of(BrowserPage page) {
-  Reading reading{.answer = {.status = page.status, .url = page.address}, .as_sent = page.as_sent};
+  Reading reading{.answer = {.status = page.status, .url = page.address}};
   if (page.end == BrowserPage::End::ready) {
     reading.text = std::move(page.source);
+    reading.as_sent = page.as_sent;
     reading.answer.status = 200;  // The user may have passed a check that came with another status.
   } else if (page.end == BrowserPage::End::closed) {
     reading.answer.status = forbidden;

@@ -149,6 +149,16 @@ TEST(PageShops, AnItemThatIsGoneCostsSecondsAndOpensNoWindow) {
   EXPECT_FALSE(user.asked);
 }
 
+TEST(PageShops, AColourThatIsGoneHoldsNoLink) {
+  const Text colour = "www.amazon.com/dp/B0LINEN002";
+  for (int i = 0; i < 2; ++i)  // the program, then its browser
+    shop().once(colour, {.status = 404, .body = "<title>Page Not Found</title>", .type = "text/html"});
+  const Text link = lines(read_file(shops() / "amazon_today/expected.txt").value())[0];
+  User user;
+  EXPECT_TRUE(user.fetch(job_for(link, false).worker, link).finished()) << user.status_lines.back();
+  EXPECT_TRUE(contains(user.status_lines.back(), "下载失败")) << user.status_lines.back();
+}
+
 // What shops show in place of an item's page, in words that nobody has met yet.
 class Walls : public testing::TestWithParam<std::string> {
  protected:
