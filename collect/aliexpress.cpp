@@ -6,8 +6,10 @@ namespace {
 
 constexpr View owner = "ownerMemberId";
 
+// Whole pages have the script `__baxia__`, too.
 bool asks_user(View page) {
-  return asks_alibaba_user(page) || contains_any(page, {"punishPath", "x5secdata", "__baxia__"});
+  return asks_alibaba_user(page) || contains_any(page, {"punishPath", "x5secdata"}) ||
+         (is_bare(page) && contains(page, "__baxia__"));
 }
 
 // Reads the store and its category from addresses like "…/store/100", "…/store/100/group/Lamps/510.html" and
@@ -36,8 +38,10 @@ Request page_of_store(Crawl& crawl, int number) {
 }
 
 PageRequest check_of_store(Crawl& crawl, View answer) {
-  static const PageProfile check{.ready = [](View page) { return contains(page, "\"products\""); },
-                                 .hint = "请按提示登录后再操作"};
+  // Who has passed it may be led to the shop's front page: the list is asked for again in any case.
+  static const PageProfile check{
+      .ready = [](View page) { return holds(page, {any_html}) && !asks_user(page); },
+      .hint = "请按提示登录后再操作"};
   if (!asks_user(answer)) return {};
   const PageRequest named = alibaba_gate().show(answer);
   return named.address.empty() ? PageRequest{crawl.asked, check} : named;

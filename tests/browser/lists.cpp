@@ -39,16 +39,21 @@ class BehindACheck : public testing::TestWithParam<Guarded> {
   void TearDown() override { shop().set_guard({}); }
 };
 
-struct Lists : BehindACheck {};
-TEST_P(Lists, ComeWholeOnceTheUserHasPassed) {
+// What the window says in the end, after the user was asked for something.
+Text collect_before_user(const Search& search) {
   const TemporaryFolder folder;
   LinkWorld world;
   PageService browser(world.http->cookies(), {.folder = folder / "browser", .limits = quick});
   world.user = [&](const PageRequest& request) { return browser.get(request, {}); };
-  const Target page = list_at(GetParam().wish), list = page.route ? page : shop_at(GetParam().wish);
-  const Search search{list.route, {.address = list.address, .last_page = 1}};
   EXPECT_TRUE(work_before_user(browser, [&] { collect_links(world.run(), {search}, ""); }));
-  EXPECT_EQ(world.last_status, "共获得 " + std::to_string(GetParam().count) + " 个宝贝链接！");
+  return world.last_status;
+}
+
+struct Lists : BehindACheck {};
+TEST_P(Lists, ComeWholeOnceTheUserHasPassed) {
+  const Target page = list_at(GetParam().wish), list = page.route ? page : shop_at(GetParam().wish);
+  EXPECT_EQ(collect_before_user({list.route, {.address = list.address, .last_page = 1}}),
+            "共获得 " + std::to_string(GetParam().count) + " 个宝贝链接！");
 }
 INSTANTIATE_TEST_SUITE_P(
     Of, Lists,
@@ -61,6 +66,18 @@ INSTANTIATE_TEST_SUITE_P(
             "behind_the_shop", "https://www.aliexpress.com/store/100", {"www.aliexpress.com/store/100"}, 2},
         Guarded{"in_the_browser", "https://s.taobao.com/search?q=茶杯", {"s.taobao.com/search"}, 2}),
     [](const auto& info) { return info.param.name; });
+
+// Its check may forget which page it guards. Whole pages hold its scripts, too.
+TEST(ListsOfAliExpress, GoOnThoughTheCheckLeadsToTheFrontPage) {
+  const Text list = "shoprenderview.aliexpress.com/async/execute?page=2",
+             script = "<script>__baxia__ = {}</script>";
+  shop().page("www.aliexpress.com/", "<meta property=\"og:type\"><title>AliExpress</title>" + script);
+  shop().once(list, {.body = R"(cb({"code":601,"data":{"punishPath":"/punish"}}))"});
+  shop().once(list, {.body = script + "<a autofocus href=https://www.aliexpress.com/>Slide</a>",
+                     .type = "text/html"});
+  const Target store = shop_at("https://www.aliexpress.com/store/100");
+  EXPECT_EQ(collect_before_user({store.route, {.address = store.address}}), "共获得 3 个宝贝链接！");
+}
 
 struct Albums : BehindACheck {};
 TEST_P(Albums, ComeWholeOnceTheUserHasPassed) {
