@@ -48,6 +48,12 @@ struct Request {
   // network may lead there. The user's cookies go along to the page's own site alone …
   Text page{};
   const std::vector<Text>* login_hosts = nullptr;  // … or, where these are named, to these hosts alone
+  bool media = false;   // a picture or video is asked for: a web page in its place is a failure
+  bool follows = true;  // redirects; else the answer tells where the first one leads
+  bool anew = false;    // The host is looked up once more, and gets a new connection.
+
+  // Only `Visit` reads what follows, to choose how it asks and what counts as an answer.
+
   // A page for people, as a browser shows it: where the site refuses it to the client, the built-in browser
   // opens it. Else an interface's answer is wanted, or a file.
   bool is_page = false;
@@ -55,9 +61,6 @@ struct Request {
   // Its reader finds the data that only this page has, as an item's pictures are, and never takes a login or
   // a check for it, whatever words people wrote.
   bool has_own_data = false;
-  bool media = false;   // a picture or video is asked for: a web page in its place is a failure
-  bool follows = true;  // redirects; else the answer tells where the first one leads
-  bool anew = false;    // The host is looked up once more, and gets a new connection.
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };

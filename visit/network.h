@@ -39,8 +39,8 @@ class Network : public Http, public Pages {
   std::mutex looking_;        // one request looks for all, and the others wait with it
   Clock::time_point back_{};  // when the network last came back
   std::mutex mutex_;          // guards what follows
-  // The site that answered last, as "https://item.taobao.com". Only one that proved who it is takes the place
-  // of such a one.
+  // The site that answered last, as "https://item.taobao.com". With https it has proved who it is, and only
+  // another site with https takes its place.
   Text latest_{};
   // Hosts: those that have answered, and those that no name server knew while there was a network.
   std::set<Text> answered_{}, missing_{};

@@ -74,8 +74,8 @@ bool browser_may_help(const Answer& answer) {
           (answer.gone() && contains_any(answer.url, {".amazon.", ".xiaohongshu."})));
 }
 
-// Nobody asks again for what a site refuses in words, either.
-void take_at_its_word(Answer& answer, Refusal refusal) {
+// What a site refuses in words gets the status that says the same, so that nobody asks for it again.
+void set_status(Answer& answer, Refusal refusal) {
   if (refusal == Refusal::too_often) answer.status = too_many_questions;
   if (refusal == Refusal::gone) answer.status = no_more;
 }
@@ -91,7 +91,7 @@ Reading reading_of(BrowserPage page) {
     reading.answer.status = forbidden;
   } else {
     reading.refusal = refusal_of(reading.answer, page.source);
-    take_at_its_word(reading.answer, reading.refusal);
+    set_status(reading.answer, reading.refusal);
     if (reading.answer.ok()) reading.answer.end = Answer::End::broken;  // Something else came.
   }
   return reading;
@@ -223,8 +223,9 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
       break;
     }
     reading.refusal = refusal_of(answer, page);
+    // Where only words say that a page is gone, the browser may still get it.
     if (by_address != Refusal::none || reading.refusal == Refusal::too_often)
-      take_at_its_word(answer, reading.refusal);
+      set_status(answer, reading.refusal);
     else if (request.is_page && answer.limited())
       answer.status = forbidden;  // Some checks come with the status of a limit.
     if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))

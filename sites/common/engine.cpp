@@ -139,7 +139,7 @@ bool is_empty_article(const Work& work) {
   return work.site.article && work.saved.empty() && work.local_description.empty() && !work.stop_asked();
 }
 
-// The page came with its marks, but may say so all the same.
+// A page that has its marks may still say that the item is gone, or that the site is asked too often.
 void note_refusal(Work& work) {
   if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
     work.not_found = why_missing(work, {.refusal = told});
