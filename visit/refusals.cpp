@@ -34,7 +34,7 @@ Text title_of(View page) {
 }
 
 // On a whole page only a check has no other words in its title.
-bool has_title_like_check(View page) {
+bool has_check_in_title(View page) {
   constexpr std::size_t longest = 32;
   const Text title = title_of(page);
   return title.size() <= longest &&
@@ -129,18 +129,18 @@ bool says_gone(View page, View shown) {
 
 }  // namespace
 
-bool is_called_check(View page) {
+bool has_check_as_title(View page) {
   return std::ranges::find(titles_of_checks, title_of(page)) != std::end(titles_of_checks);
 }
 
 bool is_check(View page) {
-  if (only_sets_cookie(page) || is_called_check(page)) return true;
+  if (only_sets_cookie(page) || has_check_as_title(page)) return true;
   if (!is_bare(page)) return false;
   const bool says_so =
       says_how_to_go_on(page) ||
       contains_any(page, {"请按住滑块", "Checking your browser before you access",
                           "Click the button below to continue shopping", "detected unusual traffic"});
-  return has_title_like_check(page) || (says_so && is_document(page)) ||
+  return has_check_in_title(page) || (says_so && is_document(page)) ||
          has_in_markup(page, {"aliyun_waf",
                               "aliyunwaf_",
                               "id=\"renderData\"",
@@ -163,12 +163,12 @@ bool is_check(View page) {
                               "passport.weibo.com/visitor"});
 }
 
-bool is_called_login(View page) {
+bool has_login_in_title(View page) {
   return contains_any(title_of(page), {"登录", "Sign in", "Log in"}, Case::any);
 }
 
 bool may_want_user(View page) {
-  return is_check(page) || asks_alibaba_user(page) || is_called_login(page);
+  return is_check(page) || asks_alibaba_user(page) || has_login_in_title(page);
 }
 
 Refusal refusal_of(const Answer& answer, View page) {

@@ -4,9 +4,10 @@
 
 // Whether a page is a login or a check. It may bear the shop's name and other marks of the shop.
 bool is_check(View page);
-// The same by its title alone. Items may be called nearly so, as labels for "安全验证" are.
-bool is_called_check(View page);
-bool is_called_login(View page);
+// Whether the whole title is that of a check. Items may be called nearly so, as labels for "安全验证" are.
+bool has_check_as_title(View page);
+// Whether the title speaks of a login, among other words.
+bool has_login_in_title(View page);
 // Whether a page that isn't the wanted one may want something of the user. Whole pages offer a login, too.
 bool may_want_user(View page);
 
@@ -17,6 +18,6 @@ enum class Refusal {
   gone,
   hidden  // It is gone, or the site is asked too often: it says the same of both.
 };
-// Of a page that isn't the wanted one. It must say so to its reader: the scripts of any page may hold such
-// words, too. Its address after all redirects may tell it alone, with an empty page.
+// Why this page came in place of the wanted one. The address after all redirects may tell it, even with an
+// empty page, or what people read on the page. Any page may hold the same words in its scripts.
 Refusal refusal_of(const Answer&, View page);

@@ -116,8 +116,8 @@ Gate gate_of_page(const Gate& gate) {
 bool asks_for_login(const Answer& answer) {
   if (!answer.ok()) return false;
   const Text page = page_bytes_to_text(answer.body, answer.type);
-  return is_login_address(answer.url) || is_alibaba_wall(page) || is_check(page) || is_called_login(page) ||
-         (is_bare(page) && is_login(page));
+  return is_login_address(answer.url) || is_alibaba_wall(page) || is_check(page) ||
+         has_login_in_title(page) || (is_bare(page) && is_login(page));
 }
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
@@ -183,7 +183,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
 Reading Visit::read_page(const Request& request, const Text& address, const AnswerTest& is_wanted,
                          const Gate& gate) {
   const AnswerTest is_there = [&](View page) {
-    return !(request.has_own_data ? is_called_check(page) : is_check(page)) && is_wanted(page);
+    return !(request.has_own_data ? has_check_as_title(page) : is_check(page)) && is_wanted(page);
   };
   const Text site = site_of(host_of(address));
   const bool is_of_the_site =
