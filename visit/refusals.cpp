@@ -41,42 +41,44 @@ bool has_check_in_title(View page) {
          std::ranges::any_of(titles_of_checks, [&](View words) { return contains(title, words); });
 }
 
+// What a page says, each sentence between two line ends, in small letters and with English commas.
+Text sentences(View page) {
+  // Answers of interfaces may hold Chinese as codes.
+  Text text = replace(replace(script_unescape(remove_scripts(page)), "\n", " "), "，", ",");
+  for (const View end : {"\"", ".", "!", "~", "。", "！", "…"}) text = replace(text, end, "\n");
+  text = "\n" + strip_html_to_text(replace(text, "<", "\n<")) + "\n";
+  std::ranges::transform(text, text.begin(), small_letter);
+  return text;
+}
+
 // Any page may hold these words in its scripts, in an item's title, or, if it is whole, in what people wrote.
 bool says_too_often(View page) {
-  const auto says_so = [](View text) {
-    return contains_any(text, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
-                               "暂时无法展示该商品的信息", "Too Many Requests"});
-  };
-  return is_bare(page) && says_so(page) &&
-         says_so(strip_html_to_text(remove_parts(remove_scripts(page), "<title", "</title>")));
+  return is_bare(page) && contains_any(sentences(remove_parts(page, "<title", "</title>")),
+                                       {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
+                                        "暂时无法展示该商品的信息", "too many requests"});
 }
 
-// A piece of a description is none, and its seller may have written anything.
-bool is_document(View page) {
-  return contains_any(page, {"<html", "<head", "<body", "<title"}, Case::any);
-}
-
-// A seller may write the marks of checks into his texts, but not into the page's scripts and tags. The tags
-// of a description are his own.
+// A seller may write the marks of checks into his texts, but not into the page's scripts and tags.
 bool has_in_markup(View page, std::initializer_list<View> marks) {
-  const bool is_description = !is_document(page) && !contains(page, "<script", Case::any);
-  if (is_description || !contains_any(page, marks)) return false;
+  if (!contains_any(page, marks)) return false;
   const Text shown = strip_html_to_text(remove_scripts(page));
   return std::ranges::any_of(marks,
                              [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
-// "访问过于频繁，请输入验证码"
+// "访问过于频繁，请输入验证码". Shops also have "防伪验证" in their menus, and "请输入邮箱" in their forms.
 bool says_how_to_go_on(View page) {
-  return says_too_often(page) && contains(page, "<") &&
-         contains_any(strip_html_to_text(remove_scripts(page)), {"验证", "输入", "滑块"});
+  return std::ranges::any_of(lines(sentences(page)), [](View sentence) {
+    return contains_any(sentence, {"验证", "输入", "滑块", "按钮", "先登录", "登录后", "频繁,请登录"}) &&
+           !contains_any(sentence, {"伪", "邮箱", "手机号", "用户名", "密码"});
+  });
 }
 
-// Most shops offer a search on every page.
-bool has_form_to_pass(View page) {
-  const std::vector<Text> forms = entries(page, "<form", "</form");
-  return std::ranges::any_of(forms, [](const Text& form) {
-    return contains(form, "<input", Case::any) && !contains_any(form, {"search", "搜索"}, Case::any);
+// Whether a form has this part. Many shops offer a search, a login and news on every page: they don't count.
+bool has_form_with(View page, View part) {
+  return std::ranges::any_of(entries(page, "<form", "</form"), [&](View form) {
+    return contains(form, part, Case::any) &&
+           !contains_any(form, {"search", "搜索", "password", "login", "登录", "mail", "邮箱"}, Case::any);
   });
 }
 
@@ -93,38 +95,31 @@ Refusal told_by(View address) {
   return contains(place, "/404") && contains(address, "error_code=300031") ? Refusal::hidden : Refusal::none;
 }
 
-// Whether an element says nothing else. Descriptions of goods hold such words, too, as in "旧款商品已下架".
-bool says_alone(View shown, std::initializer_list<View> sentences) {
-  constexpr std::size_t mark_at_end = 3;
-  if (!contains_any(shown, sentences)) return false;
-  const std::vector<Text> texts = entries(shown, ">", "<");
-  return std::ranges::any_of(texts, [&](const Text& text) {
-    const Text words = trim(replace(replace(text, "\r", " "), "\n", " "));
-    return std::ranges::any_of(sentences, [&](View sentence) {
-      return words.starts_with(sentence) && words.size() <= sentence.size() + mark_at_end;
-    });
-  });
-}
-
-// `shown` is the page without its scripts.
-bool says_gone(View page, View shown) {
-  // Pinduoduo says it to the page's scripts alone.
-  if (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) return true;
-  return says_alone(shown, {"商品已下架", "商品不存在", "抱歉，页面无法访问", "Product not found",
-                            "Page not found"}) ||
-         contains_any(
-             shown, {"\"商品已下架\"", "\"商品不存在\"", "您查看的宝贝不存在", "您查看的商品找不到了",
-                     "您查看的商品不存在", "您访问的商品不存在", "你访问的商品不存在", "该商品已下柜",
-                     "该商品已下架", "此商品已下架", "商品已经下架啦", "商品过期不存在", "商品已下架或不存在",
-                     "商品走丢了", "您要访问的页面不存在", "您要访问的页面暂时没有找到", "您访问的页面不见了",
-                     "404-阿里巴巴", "cs_404_link"}) ||
-         contains_any(shown,
-                      {"this listing was ended", "this listing sold on", "looking for has ended",
-                       "looks like this page is missing", "sorry, this item is unavailable",
-                       "sorry, this item is sold out", "sorry, this item is no longer available",
-                       "this item and shop are currently unavailable", "this product is no longer available",
-                       "not a functioning page on our site", "the page you requested can not be found"},
-                      Case::any);
+bool says_gone(View page) {
+  Text said = sentences(replace(page, "=\"", ">\""));  // Buttons and pictures say it in their tags.
+  for (const View thing : {"宝贝", "产品"}) said = replace(said, thing, "商品");
+  if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品已经下架啦", "商品走丢了",
+                          "商品过期不存在", "商品已下架或不存在", "查看的商品不存在", "查看的商品找不到了",
+                          "访问的商品不存在", "访问的页面不存在", "访问的页面暂时没有找到",
+                          "您访问的页面不见了", "抱歉,页面无法访问", "404-阿里巴巴", "cs_404_link"}) ||
+      contains_any(said,
+                   {"\nproduct not found\n", "\npage not found\n", "\nthis item is no longer available\n",
+                    "this listing was ended", "this listing sold on", "looking for has ended",
+                    "looks like this page is missing", "sorry, this item is unavailable",
+                    "sorry, this item is sold out", "sorry, this item is no longer available",
+                    "this item and shop are currently unavailable", "this product is no longer available",
+                    "not a functioning page on our site", "the page you requested can not be found"}))
+    return true;
+  // People write "旧款商品已下架", "宝贝不存在色差" and "商品已下架，买不到第二件了". So anything else must
+  // be a whole sentence, but for polite words.
+  for (const View word :
+       {"很",   "抱歉", "对不起",   "您",       "你",       "所",       "要",  "访问", "查看",
+        "浏览", "找",   "的",       "该",       "此",       "经",       "被",  "者",   "了",
+        "啦",   "哦",   "呢",       "或已下架", "或不存在", "或已删除", ",",   "请",   "去",
+        "看看", "逛逛", "其他商品", "吧",       "返回",     "首页",     "404", "-",    " "})
+    said = replace(said, word, "");
+  return contains_any(
+      said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
 }
 
 }  // namespace
@@ -135,12 +130,13 @@ bool has_check_as_title(View page) {
 
 bool is_check(View page) {
   if (only_sets_cookie(page) || has_check_as_title(page)) return true;
-  if (!is_bare(page)) return false;
-  const bool says_so =
-      says_how_to_go_on(page) ||
-      contains_any(page, {"请按住滑块", "Checking your browser before you access",
-                          "Click the button below to continue shopping", "detected unusual traffic"});
-  return has_check_in_title(page) || (says_so && is_document(page)) ||
+  // Without these tags a page is a piece of a description, and its seller may have written anything.
+  if (!is_bare(page) || !contains_any(page, {"<html", "<head", "<body", "<title", "<script"}, Case::any))
+    return false;
+  return has_check_in_title(page) ||
+         (says_too_often(page) && (says_how_to_go_on(page) || has_form_with(page, "<img"))) ||
+         contains_any(page, {"请按住滑块", "Checking your browser before you access",
+                             "Click the button below to continue shopping", "detected unusual traffic"}) ||
          has_in_markup(page, {"aliyun_waf",
                               "aliyunwaf_",
                               "id=\"renderData\"",
@@ -177,10 +173,13 @@ Refusal refusal_of(const Answer& answer, View page) {
   const bool is_barred = contains(page, "captcha-delivery.com") && contains(page, "'t':'bv'");
   if (is_barred || title == "Error Page | eBay" || title == "PC频控页 -京东商城") return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
-  const bool is_limit = says_too_often(page) && !says_how_to_go_on(page) && !has_form_to_pass(page);
+  const bool is_limit = says_too_often(page) &&
+                        !(contains(page, "<") && (says_how_to_go_on(page) || has_form_with(page, "<input")));
   if (answer.limited() || is_limit) return Refusal::too_often;
-  const Text shown = remove_scripts(page);
   // The sites say so of goods on sale, too, to who asks often.
-  if (contains_any(shown, {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"})) return Refusal::hidden;
-  return answer.status == 410 || says_gone(page, shown) ? Refusal::gone : Refusal::none;
+  if (contains_any(remove_scripts(page), {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"}))
+    return Refusal::hidden;
+  // Pinduoduo says it to the page's scripts alone.
+  const bool has_no_goods = contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false");
+  return answer.status == 410 || has_no_goods || says_gone(page) ? Refusal::gone : Refusal::none;
 }

@@ -102,6 +102,9 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
   const Text front =
                  "<meta property=\"og:type\" content=\"website\"><a href=/login>登录</a>"
                  "<form><input type=password></form><p>",
+             menu =
+                 "<a>防伪验证</a><form><input type=password></form>"
+                 "<form>请输入邮箱<input name=mail></form><p>",
              shop = "http://www.test.com/gone", gone = "商品已下架，", limit = "访问太频繁",
              login = "要求登录或验证", unknown = "商品页打开失败", hidden = "没有显示这个商品";
   for (const auto& [address, page, told] : std::vector<std::tuple<Text, Text, Text>>{
@@ -116,11 +119,21 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, front, unknown},
            {shop, front + "\n 商品已下架！\n</p>", gone},
            {shop, front + "Page not found.</p>", gone},
+           {shop, menu + "This item is no\n longer available.", gone},
+           {shop, menu + "很抱歉，您访问的宝贝已经下架了！", gone},
+           {shop, menu + "商品不存在或已删除，去看看其他商品吧", gone},
+           {shop, "<title>404 - 页面不存在</title>", gone},
+           {shop, R"({"msg":"\u8be5\u5546\u54c1\u4e0d\u5b58\u5728"})", gone},
+           {shop, menu + "页面已失效，请重新登录", login},
            {shop, front + "Page not found? Ask us</p>", unknown},
            {shop, front + "旧款商品已下架，本款为升级款。宝贝不存在色差</p>", unknown},
+           {shop, "<p>商品已下架，买不到第二件了。产品不存在或有瑕疵，包退。宝贝已下架的不要拍", unknown},
            {shop, front + "商品已售罄，推荐以下相似商品", hidden},
-           {shop, "<p>访问过于频繁，请稍后再试", limit},
+           {shop, menu + "访问过于频繁，请稍后再试", limit},
+           {shop, menu + "访问过于频繁，请点击按钮继续访问<button>", login},
+           {shop, menu + "访问过于频繁，请登录后继续访问", login},
            {shop, "<p>访问过于频繁，请完成验证<div id=slider>", login},
+           {shop, menu + "访问过于频繁<form><img src=code.png><input name=code>", login},
            {shop, "<p>访问过于频繁<form><input name=code>", unknown}}) {
     TestShop test("none");
     test.redirect("www.test.com/item", address);
