@@ -128,7 +128,7 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   // seconds. The text that the site sent is there sooner.
   connect(&page, &QWebEnginePage::loadStarted, this, [=, this, &profile] {
     loads_until_ = Clock::now() + 8s;
-    if (viewed_.empty()) finished_.clear();
+    if (viewed_.empty()) ready_page_.clear();
     look_after(profile.decode ? 2s : 8s);
   });
   connect(&page, &QWebEnginePage::loadFinished, this, [=, this, &profile] {
@@ -170,8 +170,8 @@ std::unique_ptr<PageWindow> PageVisit::take_list() {
 
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
-  if (!finished_.empty() && Clock::now() > std::min(limit_, finished_at_ + limits_.hidden))
-    return end(End::ready, std::move(finished_));
+  if (!ready_page_.empty() && Clock::now() > std::min(limit_, ready_since_ + limits_.hidden))
+    return end(End::ready, std::move(ready_page_));
   if (Clock::now() > limit_) return end(closed_ || user_acts() ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
@@ -199,6 +199,7 @@ void PageVisit::run(const QString& script, const std::function<void(const QVaria
       });
 }
 
+// A page that isn't read yet is taken for another than the wanted one.
 PageVisit::Kind PageVisit::kind_of(const QVariantList& seen) const {
   const QString protocol = seen.value(Shown::protocol).toString();
   if (protocol == QStringLiteral("chrome-error:")) return Kind::failed;
@@ -236,10 +237,10 @@ void PageVisit::judge(const QVariantList& seen) {
   if (!sight) return;
   auto& [kind, source, items] = *sight;
 
-  if (kind >= Kind::login && kind != Kind::ready) finished_.clear();  // Something has taken its place.
-  const bool is_page = kind > Kind::login;
-  if (is_page && tells_why({})) return end(End::timed_out, std::move(source));
-  if (is_page && kind != Kind::ready && gives_no_page(kind, source)) {
+  if (kind >= Kind::login && kind != Kind::ready) ready_page_.clear();  // Another page has taken its place.
+  const bool is_read = kind > Kind::login;
+  if (is_read && tells_why({})) return end(End::timed_out, std::move(source));  // by its address
+  if (is_read && kind != Kind::ready && gives_no_page(kind, source)) {
     if (status_ < 500 || !reload()) end(End::unreachable);
     return;
   }
@@ -276,7 +277,7 @@ void PageVisit::judge(const QVariantList& seen) {
       if (scrolls_on(seen)) return;
       if (!is_wanted) return turn(std::move(items));
       keep(std::move(source));
-      if (is_built(seen)) end(End::ready, std::move(finished_));
+      if (is_built(seen)) end(End::ready, std::move(ready_page_));
   }
 }
 
@@ -285,8 +286,8 @@ void PageVisit::judge(const QVariantList& seen) {
 bool PageVisit::gives_no_page(Kind kind, View source) const {
   const Answer answer{.status = status_};
   const bool may_be_check = answer.may_stand_over_check() && offers_something(source);
-  const bool is_out = answer.limited() || (status_ >= 500 && !may_be_check);
-  return order_->request.profile.is_for_people() && (answer.gone() || (is_out && kind != Kind::check));
+  const bool is_busy = answer.limited() || (status_ >= 500 && !may_be_check);
+  return order_->request.profile.is_for_people() && (answer.gone() || (is_busy && kind != Kind::check));
 }
 
 bool PageVisit::tells_why(View text) const {
@@ -296,26 +297,27 @@ bool PageVisit::tells_why(View text) const {
   return tells;
 }
 
-// The page is loaded, and no login or check. Its readers know the text that the site sent, so this is asked
-// for. The finished page counts only where the site doesn't send the text again, or where scripts build what
-// is wanted.
+// The page may be the wanted one. Its readers know the text that the site sent, so this is asked for. What
+// scripts made of it counts only where the site doesn't send the text again, or where they build what is
+// wanted.
 void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
   const PageProfile& profile = order_->request.profile;
   const bool is_ready = kind == Kind::ready;
   const QVariant sent = seen.value(Shown::sent_page);
   if (is_ready) keep(source);
   if (!sent.isValid()) return run(ask_for_sent_page);
-  if (sent.toBool()) return;
+  if (sent.toBool()) return;  // It is on its way.
   const QVariantList page = sent.toList();
   Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
                              page.value(0).toString().toStdString());
   if (counts(text)) return end(End::ready, std::move(text), true);
   if (Clock::now() < loads_until_) return;
   if (kind == Kind::check) return ask_user(Asked::check);
-  // Some sites show the page, but answer this question with nothing or a check.
+  // Some sites show the page, but answer this question with nothing or a check. The view of the source takes
+  // the window from the user, so he must be through.
   if (is_ready ? is_bare(text) : page.isEmpty() && !user_acts()) return view_source();
   if (!is_ready) return end_without_page(seen, source, text + source);
-  if (is_built(seen)) end(End::ready, std::move(finished_));
+  if (is_built(seen)) end(End::ready, std::move(ready_page_));
 }
 
 // Another page than the wanted one may tell why. While scripts build a whole page, it may hold such words
@@ -340,7 +342,7 @@ void PageVisit::view_source() {
 
 void PageVisit::judge_viewed(Text source) {
   if (counts(source)) return end(End::ready, std::move(source), true);
-  finished_.empty() ? end(End::timed_out) : end(End::ready, std::move(finished_));
+  ready_page_.empty() ? end(End::timed_out) : end(End::ready, std::move(ready_page_));
 }
 
 bool PageVisit::counts(View text) const {
@@ -359,17 +361,18 @@ bool PageVisit::stands_for(const QVariantList& seen, std::chrono::milliseconds t
 }
 
 void PageVisit::keep(Text source) {
-  if (finished_.empty()) finished_at_ = Clock::now();
-  finished_ = std::move(source);
+  if (ready_page_.empty()) ready_since_ = Clock::now();
+  ready_page_ = std::move(source);
 }
 
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
-// scrolled it to its end has waited for them. Adverts go on changing it for ever.
+// scrolled it to its end has waited for them. Adverts may change it for ever, so after a while it is taken to
+// have all.
 bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   if (!profile.is_for_people() || profile.scrolls) return true;
-  bool has_all = comes_at_once() || Clock::now() > finished_at_ + slow_building;
-  order_->ask([&] { has_all |= profile.has_all && profile.has_all(finished_); });
+  bool has_all = comes_at_once() || Clock::now() > ready_since_ + slow_building;
+  order_->ask([&] { has_all |= profile.has_all && profile.has_all(ready_page_); });
   return stands_for(seen, has_all ? 1s : most_building);
 }
 

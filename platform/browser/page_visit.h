@@ -50,14 +50,14 @@ class PageVisit final : public QObject {
 
  private:
   using Clock = std::chrono::steady_clock;
-  // What the window shows.
+  // What the window shows, from nothing to the wanted page.
   enum class Kind {
     nothing,  // The page is on its way.
     failed,
     file,     // It is downloaded, and leaves the window as empty as it was.
-    login,    // by its address. The kinds below are known by the page itself:
+    login,    // Its address tells it. Only the pages of the kinds below are read.
     check,    // a check or a login
-    refusal,  // in words that nobody knows, so it may be a check
+    refusal,  // by its status, so it may be a check that nobody has met yet
     another,  // than the wanted one
     ready
   };
@@ -72,7 +72,7 @@ class PageVisit final : public QObject {
   void run(const QString& script, const std::function<void(const QVariant&)>& then = {});
   void look();
   Kind kind_of(const QVariantList& seen) const;
-  std::optional<Sight> recognise(const QVariantList& seen);  // nothing: the worker waits no longer
+  std::optional<Sight> recognise(const QVariantList& seen);  // nullopt: the worker waits no longer
   void judge(const QVariantList& seen);
   Text address() const;
   Text held_by_scripts() const;
@@ -107,10 +107,10 @@ class PageVisit final : public QObject {
   bool closed_ = false, leaves_list_ = false;
 
   int status_ = 0;
-  // The wanted page as its scripts have made it so far, and since when it is there. It counts when the time
-  // is over.
-  Text finished_{};
-  Clock::time_point finished_at_{};
+  // The wanted page as its scripts have made it so far, and since when it is there. When the time is over, it
+  // is the answer as it stands.
+  Text ready_page_{};
+  Clock::time_point ready_since_{};
   Text viewed_{};  // The address of the page whose source is viewed, because it lets nobody ask for it again.
 
   QVariantList held_{};  // a document's start time, and what its script's variable held last
