@@ -38,7 +38,7 @@ Request page_of_store(Crawl& crawl, int number) {
 }
 
 PageRequest check_of_store(Crawl& crawl, View answer) {
-  // Who has passed it may be led to the shop's front page: the list is asked for again in any case.
+  // Who has passed the check may be led to the shop's front page: the list is asked for again in any case.
   static const PageProfile check{
       .ready = [](View page) { return holds(page, {any_html}) && !asks_user(page); },
       .hint = "请按提示登录后再操作"};

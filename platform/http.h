@@ -52,14 +52,14 @@ struct Request {
   bool follows = true;  // redirects; else the answer tells where the first one leads
   bool anew = false;    // The host is looked up once more, and gets a new connection.
 
-  // Only `Visit` reads what follows, to choose how it asks and what counts as an answer.
+  // The client doesn't read what follows: it tells `Visit` how to ask, and what counts as an answer.
 
   // A page for people, as a browser shows it: where the site refuses it to the client, the built-in browser
   // opens it. Else an interface's answer is wanted, or a file.
   bool is_page = false;
   bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
-  // Its reader finds the data that only this page has, as an item's pictures are, and never takes a login or
-  // a check for it, whatever words people wrote.
+  // Its reader looks for data that only this page has, such as an item's pictures. Where they are found,
+  // words that people wrote make no check of the page: only its whole title does.
   bool has_own_data = false;
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;

@@ -81,7 +81,7 @@ bool Network::is_missing(View address) {
   return missing_.contains(host_of(address)) && !answered_.contains(host_of(address));
 }
 
-// For a request that failed, and began then.
+// Whether the network was away and has come back since the failed request began: it is then sent again.
 bool Network::waited(Clock::time_point begin, const std::stop_token& stop) {
   const std::lock_guard lock(looking_);
   if (back_ > begin) return !stop.stop_requested();
@@ -95,7 +95,8 @@ bool Network::waited(Clock::time_point begin, const std::stop_token& stop) {
   return !stop.stop_requested();
 }
 
-// No look has found the network lately, neither does the site answer that did so last, nor any other one.
+// Whether no look has found the network lately, and neither the site that answered last nor any other one
+// answers now.
 bool Network::is_away(Clock::time_point begin, const std::stop_token& stop) {
   if (stop.stop_requested()) return false;
   std::unique_lock lock(mutex_);

@@ -198,7 +198,7 @@ Reading Visit::read_page(const Request& request, const Text& address, const Answ
   if (asks_client && !browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
 
   BrowserPage shown = open_page(request, std::move(page), is_there, gate);
-  // Who closes the window may have passed all the same. Without an address, none was shown any more.
+  // Who closes the window may have passed all the same. Without an address there was no window.
   if (shown.end == BrowserPage::End::closed && !shown.address.empty())
     return ask_client(request, is_there, gate);
   Reading seen = reading_of(std::move(shown));
