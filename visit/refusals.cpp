@@ -45,17 +45,27 @@ bool has_check_in_title(View page) {
 Text sentences(View page) {
   // Answers of interfaces may hold Chinese as codes.
   Text text = replace(replace(script_unescape(remove_scripts(page)), "\n", " "), "，", ",");
-  for (const View end : {"\"", ".", "!", "~", "。", "！", "…"}) text = replace(text, end, "\n");
+  for (const View end : {"\"", ".", "!", "~", "|", " - ", "。", "！", "…", "～", "；", "："})
+    text = replace(text, end, "\n");
   text = "\n" + strip_html_to_text(replace(text, "<", "\n<")) + "\n";
   std::ranges::transform(text, text.begin(), small_letter);
   return text;
 }
 
-// Any page may hold these words in its scripts, in an item's title, or, if it is whole, in what people wrote.
-bool says_too_often(View page) {
-  return is_bare(page) && contains_any(sentences(remove_parts(page, "<title", "</title>")),
-                                       {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
-                                        "暂时无法展示该商品的信息", "too many requests"});
+bool says_too_often(View words) {
+  return contains_any(words, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
+                              "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
+}
+
+// Shops keep notices ready for customers who click too quickly.
+Text remove_hidden(View html) {
+  Text page = remove_parts(html, "<!--", "-->");
+  for (const Text name : {"div", "p", "span"})
+    for (const Text& tag : entries(page, "<" + name + " ", ">"))
+      if (contains_any(tag, {"display:none", "display: none", "hide", "modal", "dialog", "pop", "toast"}))
+        for (const Text& hidden : inside_each(page, tag + ">", name))
+          page = replace(page, tag + ">" + hidden, ">");
+  return page;
 }
 
 // A seller may write the marks of checks into his texts, but not into the page's scripts and tags.
@@ -66,20 +76,31 @@ bool has_in_markup(View page, std::initializer_list<View> marks) {
                              [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
-// "访问过于频繁，请输入验证码". Shops also have "防伪验证" in their menus, and "请输入邮箱" in their forms.
-bool says_how_to_go_on(View page) {
-  return std::ranges::any_of(lines(sentences(page)), [](View sentence) {
-    return contains_any(sentence, {"验证", "输入", "滑块", "按钮", "先登录", "登录后", "频繁,请登录"}) &&
-           !contains_any(sentence, {"伪", "邮箱", "手机号", "用户名", "密码"});
-  });
+// "访问过于频繁，请输入验证码". Menus have "防伪验证", and logins "验证码登录".
+bool says_how_to_go_on(View sentence) {
+  if (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"})) return true;
+  return contains_any(sentence, {"后继续", "to continue", "verify"}) ||
+         (contains_any(sentence, {"验证", "滑块", "滑动", "图中", "字符"}) &&
+          !contains_any(sentence, {"伪", "正品", "获取", "登录"}));
 }
 
-// Whether a form has this part. Many shops offer a search, a login and news on every page: they don't count.
-bool has_form_with(View page, View part) {
-  return std::ranges::any_of(entries(page, "<form", "</form"), [&](View form) {
-    return contains(form, part, Case::any) &&
-           !contains_any(form, {"search", "搜索", "password", "login", "登录", "mail", "邮箱"}, Case::any);
-  });
+// What a page is that says "too often": a check that the user can pass, or a limit. Any page may hold these
+// words in its scripts, in an item's title, or, if it is whole, in what people wrote.
+enum class Limit { none, check, stands };
+Limit limit_of(View page) {
+  if (!is_bare(page)) return Limit::none;
+  const Text text = remove_parts(page, "<title", "</title>"), said = sentences(text);
+  if (!says_too_often(said)) return Limit::none;
+  if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
+  Text forms;  // but for the search, the login and the news that shops offer on every page
+  for (const Text& form : entries(page, "<form", "</form"))
+    if (!contains_any(form, {"search", "搜索", "password", "登录", "mail", "邮箱"}, Case::any)) forms += form;
+  const auto is_check_frame = [](View frame) { return contains(frame, "captcha", Case::any); };
+  if (std::ranges::any_of(lines(said), says_how_to_go_on) || contains(forms, "<img", Case::any) ||
+      std::ranges::any_of(entries(page, "<iframe", ">"), is_check_frame))
+    return Limit::check;
+  const bool may_be_check = contains(forms, "<input", Case::any);
+  return !may_be_check && says_too_often(sentences(remove_hidden(text))) ? Limit::stands : Limit::none;
 }
 
 Refusal told_by(View address) {
@@ -98,26 +119,28 @@ Refusal told_by(View address) {
 bool says_gone(View page) {
   Text said = sentences(replace(page, "=\"", ">\""));  // Buttons and pictures say it in their tags.
   for (const View thing : {"宝贝", "产品"}) said = replace(said, thing, "商品");
-  if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品已经下架啦", "商品走丢了",
-                          "商品过期不存在", "商品已下架或不存在", "查看的商品不存在", "查看的商品找不到了",
+  if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品走丢了", "商品已经下架啦",
+                          "商品已下架或不存在", "商品过期不存在", "查看的商品不存在", "查看的商品找不到了",
                           "访问的商品不存在", "访问的页面不存在", "访问的页面暂时没有找到",
                           "您访问的页面不见了", "抱歉,页面无法访问", "404-阿里巴巴", "cs_404_link"}) ||
-      contains_any(said,
-                   {"\nproduct not found\n", "\npage not found\n", "\nthis item is no longer available\n",
-                    "this listing was ended", "this listing sold on", "looking for has ended",
-                    "looks like this page is missing", "sorry, this item is unavailable",
-                    "sorry, this item is sold out", "sorry, this item is no longer available",
-                    "this item and shop are currently unavailable", "this product is no longer available",
-                    "not a functioning page on our site", "the page you requested can not be found"}))
+      contains_any(
+          said,
+          {"\nproduct not found\n", "\npage not found\n", "404 page not found",
+           "\nthis item is no longer available\n", "this listing was ended", "this listing sold on",
+           "looking for has ended", "looks like this page is missing", "sorry, this item is unavailable",
+           "sorry, this item is sold out", "sorry, this item is no longer available",
+           "this item and shop are currently unavailable", "this product is no longer available",
+           "not a functioning page on our site", "the page you requested can not be found"}))
     return true;
   // People write "旧款商品已下架", "宝贝不存在色差" and "商品已下架，买不到第二件了". So anything else must
   // be a whole sentence, but for polite words.
-  for (const View word :
-       {"很",   "抱歉", "对不起",   "您",       "你",       "所",       "要",  "访问", "查看",
-        "浏览", "找",   "的",       "该",       "此",       "经",       "被",  "者",   "了",
-        "啦",   "哦",   "呢",       "或已下架", "或不存在", "或已删除", ",",   "请",   "去",
-        "看看", "逛逛", "其他商品", "吧",       "返回",     "首页",     "404", "-",    " "})
-    said = replace(said, word, "");
+  for (const View invitation : {",请返回", ",请去", ",请看", ",请选", ",请联系", ",去", ",看看"})
+    said = replace(said, invitation, "\n");
+  constexpr View polite_words =
+      "很 非常 抱歉 对不起 您 你 所 要 访问 查看 浏览 找 的 该 此 当前 经 被 者 了 啦 哦 或已下架 或不存在 "
+      "或已删除 404 ,";
+  for (const Text& word : split(polite_words, " ")) said = replace(said, word, "");
+  said = replace(said, " ", "");
   return contains_any(
       said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
 }
@@ -133,8 +156,7 @@ bool is_check(View page) {
   // Without these tags a page is a piece of a description, and its seller may have written anything.
   if (!is_bare(page) || !contains_any(page, {"<html", "<head", "<body", "<title", "<script"}, Case::any))
     return false;
-  return has_check_in_title(page) ||
-         (says_too_often(page) && (says_how_to_go_on(page) || has_form_with(page, "<img"))) ||
+  return has_check_in_title(page) || limit_of(page) == Limit::check ||
          contains_any(page, {"请按住滑块", "Checking your browser before you access",
                              "Click the button below to continue shopping", "detected unusual traffic"}) ||
          has_in_markup(page, {"aliyun_waf",
@@ -173,9 +195,7 @@ Refusal refusal_of(const Answer& answer, View page) {
   const bool is_barred = contains(page, "captcha-delivery.com") && contains(page, "'t':'bv'");
   if (is_barred || title == "Error Page | eBay" || title == "PC频控页 -京东商城") return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
-  const bool is_limit = says_too_often(page) &&
-                        !(contains(page, "<") && (says_how_to_go_on(page) || has_form_with(page, "<input")));
-  if (answer.limited() || is_limit) return Refusal::too_often;
+  if (answer.limited() || limit_of(page) == Limit::stands) return Refusal::too_often;
   // The sites say so of goods on sale, too, to who asks often.
   if (contains_any(remove_scripts(page), {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"}))
     return Refusal::hidden;

@@ -133,7 +133,12 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, menu + "访问过于频繁，请点击按钮继续访问<button>", login},
            {shop, menu + "访问过于频繁，请登录后继续访问", login},
            {shop, "<p>访问过于频繁，请完成验证<div id=slider>", login},
-           {shop, menu + "访问过于频繁<form><img src=code.png><input name=code>", login},
+           {shop, menu + "访问过于频繁<form id=login><img src=code.png><input name=code>", login},
+           {shop, menu + "访问过于频繁，请输入手机号验证码", login},
+           {shop, menu + "访问过于频繁<iframe src=//captcha.test.com></iframe>", login},
+           {shop, "<p>Too many requests. Please verify that you are human", login},
+           {shop, "<p>Back in stock after too many requests", unknown},
+           {shop, "<div class=notice style='display: none'><p>操作过于频繁，请稍后再试</div>", unknown},
            {shop, "<p>访问过于频繁<form><input name=code>", unknown}}) {
     TestShop test("none");
     test.redirect("www.test.com/item", address);
