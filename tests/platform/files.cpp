@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <fstream>
 
 #include "tests/support/small_disk.h"
 #include "tests/support/temporary_folder.h"
@@ -20,6 +21,17 @@ std::vector<Path> names_in(const Path& folder) {
   for (const auto& entry : std::filesystem::directory_iterator(folder))
     names.push_back(entry.path().filename());
   return names;
+}
+
+bool has_its_place(const Path& place) {
+  const int file = ::open(place.c_str(), O_RDONLY | O_CLOEXEC);
+  std::array<fiemap_extent, 2> answer{};  // The first one's bytes are those of the question.
+  auto* map = reinterpret_cast<fiemap*>(answer.data());
+  map->fm_length = FIEMAP_MAX_OFFSET;
+  map->fm_extent_count = 1;
+  const bool is_told = ::ioctl(file, FS_IOC_FIEMAP, map) == 0;
+  ::close(file);
+  return is_told && map->fm_mapped_extents == 1 && !(map->fm_extents[0].fe_flags & FIEMAP_EXTENT_DELALLOC);
 }
 
 }  // namespace
@@ -81,16 +93,13 @@ TEST(Files, AreLostOnlyWithTheirDisk) {
 TEST(Files, NotesAreOnTheirWayToTheDiskAtOnce) {
   const TemporaryFolder folder;
   ASSERT_TRUE(append_note(folder / "notes", "1.jpg"));
-  const int file = ::open((folder / "notes").c_str(), O_RDONLY | O_CLOEXEC);
-  std::array<fiemap_extent, 2> answer{};  // The first one's bytes are those of the question.
-  auto* map = reinterpret_cast<fiemap*>(answer.data());
-  map->fm_length = FIEMAP_MAX_OFFSET;
-  map->fm_extent_count = 1;
-  const bool is_told = ::ioctl(file, FS_IOC_FIEMAP, map) == 0;
+  const Path asked = folder / "asked";
+  std::ofstream(asked) << "2.jpg";
+  const int file = ::open(asked.c_str(), O_WRONLY | O_CLOEXEC);
+  ::sync_file_range(file, 0, 0, SYNC_FILE_RANGE_WRITE);
   ::close(file);
-  if (!is_told) GTEST_SKIP() << "this file system tells nothing";
-  ASSERT_EQ(map->fm_mapped_extents, 1u);
-  EXPECT_FALSE(map->fm_extents[0].fe_flags & FIEMAP_EXTENT_DELALLOC);
+  if (!has_its_place(asked)) GTEST_SKIP() << "this file system can't be asked to begin, or tells nothing";
+  EXPECT_TRUE(has_its_place(folder / "notes"));
 }
 
 TEST(Files, OnlyWhatACrashLeftBehindIsCleared) {
