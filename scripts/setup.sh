@@ -7,17 +7,12 @@ packages=(
   libgif-dev libicu-dev liblcms2-dev libminizip-dev ca-certificates libgtest-dev libbenchmark-dev dbus-daemon
   fonts-noto-cjk xvfb xauth wl-clipboard
 )
-log=build/setup.log
-mkdir -p build
-: >"$log"
+log=build/setup.log root=()
 trap 'echo; exit 130' INT
 
 # The first of two texts where the system speaks Chinese, else the second.
 say() {
-  case ${LC_ALL:-${LC_MESSAGES:-${LANG:-}}} in
-    zh*) echo "$1" ;;
-    *) echo "$2" ;;
-  esac
+  [[ ${LC_ALL:-${LC_MESSAGES:-${LANG:-}}} == zh* ]] && echo "$1" || echo "$2"
 }
 
 if [[ $PWD == *[][#\$\;\"\<\>\|]* ]]; then # CMake fails there
@@ -26,74 +21,79 @@ if [[ $PWD == *[][#\$\;\"\<\>\|]* ]]; then # CMake fails there
   exit 1
 fi
 
-# Every line goes to the log; of those that tell a percentage, the sed script makes "Title: 12".
+# Who can't is told the line that root must run. `sudo -v` wants a password also where sudo does without.
+become_root() {
+  [ "$(id -u)" = 0 ] || { root=(sudo) && { sudo -n true || sudo -v -p "$(say "准备 Kolvane 需要您的密码：" \
+    "To get ready, Kolvane needs your password: ")"; } 2>/dev/null; } || {
+    say "您不能使用 sudo。请用管理员 root 的密码运行下面这一行，然后再次启动：" \
+      "You can't use sudo. Please run this line with the password of root, then start again:" >&2
+    echo "su - -c \"$1\"" >&2
+    exit 1
+  }
+}
+
+[ ! -w . ] || mkdir -p build
+if [ ! -e build ] || [ -n "$(find build ! -type l ! -writable -print -quit 2>/dev/null)" ]; then
+  take_back="mkdir -p ${PWD@Q}/build; chown -R $UID ${PWD@Q}/build" # from root, after `sudo ./run`
+  become_root "$take_back"
+  "${root[@]}" sh -c "$take_back" || true
+fi
+: >"$log"
+
+# Every line goes to the log, which a full disk may cut short. Of some, the sed script makes "Title: 12 %". After
+# Ctrl-C, apt finishes what it has begun, and only the loop that reads can say so at once.
 with_progress() {
-  local percentages=$1 line title=""
-  shift
-  "$@" 2>&1 | tee -a "$log" | sed -un "$percentages" | {
+  local line title=""
+  "${@:2}" 2>&1 </dev/null | (tee -aip "$log" 2>/dev/null || exit 28) | # the number of "disk full"
+    env --ignore-signal=INT sed -un "$1" | {
+    [ "$2" != install ] || trap 'say "正在停止。已经开始安装的软件包会先装完，可能需要几分钟。" \
+      "Stopping. Packages that are being installed are finished first, which can take minutes."' INT
     while read -r line; do
-      if [ -t 1 ]; then
-        printf '\r\033[K%s %%' "$line"
-      elif [ "${line%:*}" != "$title" ]; then
-        title=${line%:*}
-        echo "$title …"
-      fi
+      [ -t 1 ] && printf '\r\033[K%s' "$line" || [ "${line%:*}" = "$title" ] || echo "${line%:*} …"
+      title=${line%:*}
     done
     [ ! -t 1 ] || printf '\r\033[K'
   } || {
-    grep -iwE -m 10 'error|E:' "$log" >&2 || tail -n 10 "$log" >&2
+    { [ $? = 28 ] || grep -qE "No space left on device|enough free space" "$log"; } &&
+      say "磁盘已满。请腾出空间，然后再次启动。" "The disk is full. Please make room, then start again." >&2 ||
+      grep -iwE -m 10 'error|E:' "$log" >&2 || tail -n 10 "$log" >&2
     say "失败了。完整的日志在 $PWD/$log" "That failed. The whole log is $PWD/$log" >&2
-    exit 1
+    return 1
   }
-} 3>&1
+}
 
-# While somebody else installs packages, as the system does with its updates, apt and dpkg fail at once. They
-# then name the lock and who holds it.
-when_free() {
-  until "${root[@]}" "$@" 3>&-; do
+# Only the last step must succeed: those before it mend what a full disk or an interrupted start left. While
+# somebody else installs packages, as the system does with its updates, apt and dpkg fail at once.
+install() {
+  until "${root[@]}" bash -c '
+    trap "trap - INT; kill -INT \$\$" INT # apt ends as if all were well
+    export LC_ALL=C.UTF-8 DEBIAN_FRONTEND=noninteractive PATH=$PATH:/usr/sbin:/sbin
+    apt="apt-get install -y --no-install-recommends -o APT::Status-Fd=1 -o Dpkg::Options::=--force-confold"
+    dpkg --force-confold --configure -a
+    apt-get update
+    $apt --no-remove --fix-broken
+    $apt --no-remove --reinstall $(dpkg-query -Wf "\${db:Status-Eflag} \${binary:Package}\n" | sed -n "s/^reinstreq //p")
+    $apt "$@"' install "$@"; do
     sleep 3 # the log has all lines by then
-    grep -qE '^E: .*/lock[^(]*[0-9]|#db-lock' "$log" || return 1
-    [ -n "$told" ] || say "系统正在安装更新，完成后自动继续。" \
-      "The system installs updates. This goes on when they are done." >&3
-    told=yes
+    grep -qE 'Could not get lock|#db-lock' "$log" || return 1
     : >"$log"
   done
 }
 
-install() {
-  local told=""
-  when_free dpkg --configure -a && # what an interrupted start left
-    when_free apt-get update &&
-    when_free env DEBIAN_FRONTEND=noninteractive \
-      apt-get install -y --no-install-recommends -o APT::Status-Fd=1 "$@"
-}
-
 install_packages() {
-  local missing=() name root=() there
-  there=$(dpkg-query -W -f='${Package}=${db:Status-Status}\n' "${packages[@]}" 2>/dev/null || true)
-  for name in "${packages[@]}"; do
-    grep -qxF "$name=installed" <<<"$there" || missing+=("$name")
-  done
-  if [ ${#missing[@]} -gt 0 ]; then
-    if [ -e build/release ]; then
-      say "缺少一些软件包，现在安装。" "Some packages are missing. They are installed now."
-    else
-      say "第一次启动大约需要 7 分钟，会下载 0.5 GB，占用 2 GB 磁盘空间。以后只需几秒钟。" \
-        "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
-    fi
-    if [ "$(id -u)" != 0 ]; then
-      root=(sudo)
-      { command -v sudo >/dev/null && sudo -v; } || {
-        say "您不能使用 sudo。请用管理员 root 的密码运行下面这一行，然后再次启动：" \
-          "You can't use sudo. Please run this line with the password of root, then start again:" >&2
-        echo "su - -c \"apt-get update && apt-get install -y --no-install-recommends ${missing[*]}\"" >&2
-        exit 1
-      }
-    fi
-    with_progress "s/^dlstatus:[^:]*:\([0-9]*\).*/$(say 正在下载软件包 "Loading packages"): \1/p
-                   s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1/p" \
-      install "${missing[@]}"
-  fi
+  local missing
+  mapfile -t missing < <(printf '%s=installed\n' "${packages[@]}" |
+    grep -vxFf <(dpkg-query -Wf '${Package}=${db:Status-Status}\n') | cut -d= -f1)
+  [ ${#missing[@]} -gt 0 ] || return 0
+  [ -e build/release ] ||
+    say "第一次启动大约需要 7 分钟，会下载 0.5 GB，占用 2 GB 磁盘空间。以后只需几秒钟。" \
+      "The first start takes about 7 minutes, loads 0.5 GB and needs 2 GB on the disk. Later ones take seconds."
+  [ "${missing[*]}" != wl-clipboard ] || (become_root "") 2>/dev/null || return 0 # Only KDE under Wayland needs it.
+  become_root "apt-get update; apt-get install -y --no-install-recommends ${missing[*]}"
+  with_progress "s/^dlstatus:[^:]*:\([0-9]*\).*/$(say 正在下载软件包 "Loading packages"): \1 %/p
+                 s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1 %/p
+                 s/.*\(Could not get lock\|#db-lock\).*/$(say 等待系统完成更新 "Waiting for the system's updates")/p" \
+    install "${missing[@]}" || [ "${missing[*]}" = wl-clipboard ]
 }
 
 sources() { # those that pass the tests of `find`
@@ -125,8 +125,8 @@ build() {
   is_of_these_sources || {
     mkdir -p build/release
     find build/release -type f ! -name kolvane -delete
-    with_progress "" cmake --preset release
+    with_progress "" cmake --preset release || return
   }
-  with_progress "/Re-checking/!s/^\[ *\([0-9]*\)%.*/$(say 正在编译 Building): \1/p" \
+  with_progress "/Re-checking/!s/^\[ *\([0-9]*\)%.*/$(say 正在编译 Building): \1 %/p" \
     cmake --build --preset release --target "$1"
 } 9>build/lock

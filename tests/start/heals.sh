@@ -30,10 +30,20 @@ cut_power() {
   done
 }
 
+# These stand in for the system's: one package is gone, and apt-get gives the answer of a row. Only the last of its
+# calls names the package.
+gone=""
+dpkg-query() { command dpkg-query "$@" | grep -v "^${gone:-$}"; }
+dpkg() { :; }
+apt-get() { eval "$answer"; }
+sudo() { [[ $1 == -* ]] || "$@"; }
+export -f dpkg-query dpkg apt-get sudo
+
 failures=0
+user=()
 expect() { # what was found, and the line that ./run must print once
   local said
-  said=$(./run 2>&1) || true
+  said=$("${user[@]}" ./run 2>&1) || true
   [ "$(grep -c "$2" <<<"$said")" = 1 ] || {
     printf '%s, but ./run said:\n%s\n' "$1" "$said"
     failures=1
@@ -59,6 +69,27 @@ cut_power build/release/CMakeFiles/version.dir/version.cpp.o
 expect "The power had failed in the first build" "^version 2$"
 echo 'int version() { return "3"; }' >version.cpp
 expect "There was a mistake in the program" "version.cpp:1:.*error"
+
+export gone=libgif-dev answer
+echo 'int version() { return 4; }' >version.cpp
+answer='[ "${!#}" = "$gone" ]'
+expect "A source of packages was dead" "^version 4$"
+answer='[ -e free ] || { echo "E: Could not get lock /var/lib/dpkg/lock"; [ "${!#}" != "$gone" ] || touch free; false; }'
+expect "The system installed updates" "^version 4$"
+answer='echo "dpkg: error: failed to write (No space left on device)"; false'
+expect "The disk was full" "^The disk is full"
+gone=wl-clipboard
+expect "A package that few need couldn't be installed" "^version 4$"
+gone=""
+
+chmod -R a-w build
+chmod -R a+rX "$home"
+[ "$(id -u)" != 0 ] || user=(setpriv --reuid=65534 --clear-groups)
+sudo() { false; }
+expect "The folder build belonged to root, and the user can't use sudo" "^su - -c .*chown -R .*/build"
+chmod -R u+w build
+user=()
+
 mv "$PWD" "$home/Kolvane[1]"
 cd "$home/Kolvane[1]"
 expect "The folder's name can't be built in" "Please rename it"
