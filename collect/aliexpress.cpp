@@ -12,6 +12,12 @@ bool asks_user(View page) {
          (is_bare(page) && contains(page, "__baxia__"));
 }
 
+// A check may lead to the shop's front page: the list is asked for again in any case. Other small pages may
+// be checks in words that nobody has met yet.
+bool has_passed(View page) {
+  return !asks_user(page) && (!is_bare(page) || contains(page, "\"totalPage\""));
+}
+
 // Reads the store and its category from addresses like "…/store/100", "…/store/100/group/Lamps/510.html" and
 // "…/store/group/Lamps/100_510.html".
 bool find_store(Crawl& crawl) {
@@ -38,10 +44,7 @@ Request page_of_store(Crawl& crawl, int number) {
 }
 
 PageRequest check_of_store(Crawl& crawl, View answer) {
-  // Who has passed the check may be led to the shop's front page: the list is asked for again in any case.
-  static const PageProfile check{
-      .ready = [](View page) { return holds(page, {any_html}) && !asks_user(page); },
-      .hint = "请按提示登录后再操作"};
+  static const PageProfile check{.ready = has_passed, .hint = "请按提示登录后再操作"};
   if (!asks_user(answer)) return {};
   const PageRequest named = alibaba_gate().show(answer);
   return named.address.empty() ? PageRequest{crawl.asked, check} : named;

@@ -73,8 +73,7 @@ TEST(ListsOfAliExpress, GoOnThoughTheCheckLeadsToTheFrontPage) {
              script = "<script>__baxia__ = {}</script>";
   shop().page("www.aliexpress.com/", "<meta property=\"og:type\"><title>AliExpress</title>" + script);
   shop().once(list, {.body = R"(cb({"code":601,"data":{"punishPath":"/punish"}}))"});
-  shop().once(list, {.body = script + "<a autofocus href=https://www.aliexpress.com/>Slide</a>",
-                     .type = "text/html"});
+  shop().once(list, {.body = "<a autofocus href=https://www.aliexpress.com/>Slide</a>", .type = "text/html"});
   const Target store = shop_at("https://www.aliexpress.com/store/100");
   EXPECT_EQ(collect_before_user({store.route, {.address = store.address}}), "共获得 3 个宝贝链接！");
 }
