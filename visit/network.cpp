@@ -122,10 +122,11 @@ bool Network::is_away(Clock::time_point begin, const std::stop_token& stop) {
 // so, too: a provider's sign-in page answers in the name of all.
 bool Network::answers(const Text& site, bool must_prove_itself, const std::stop_token& stop) {
   if (must_prove_itself && !proves_itself(site)) return false;
+  const auto begin = Clock::now();
   const Answer answer = http_.send({.url = site + "/favicon.ico", .anew = true}, stop, nullptr);
   if (answer.status == 0 && (must_prove_itself || answer.end != Answer::End::untrusted)) return false;
   if (answer.status > 0) note_answer(site);  // The one before may answer no more.
   const std::lock_guard lock(mutex_);
-  found_ = Clock::now();
+  found_ = begin;
   return true;
 }

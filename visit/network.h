@@ -44,5 +44,5 @@ class Network : public Http, public Pages {
   Text latest_{};
   // Hosts: those that have answered, and those that no name server knew while there was a network.
   std::set<Text> answered_{}, missing_{};
-  Clock::time_point found_{};  // when a look last found the network
+  Clock::time_point found_{};  // when the latest look that found the network began
 };

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
+#include <semaphore>
 #include <stdexcept>
 
 #include "app/batch/link_list.h"
 #include "tests/support/desktop_recorder.h"
+#include "tests/support/item_world.h"
 #include "tests/support/temporary_folder.h"
 #include "tests/support/test_disk.h"
 #include "tests/support/test_shop.h"
@@ -322,6 +324,31 @@ TEST_F(BatchTest, LooksForTheNetworkOnceForAHostThatIsGone) {
     EXPECT_EQ(http.looks, 1);
     EXPECT_TRUE(http.was_told) << static_cast<int>(fault);
   }
+}
+
+// An answer that was on its way when an outage began says nothing of a host that is asked during it.
+TEST_F(BatchTest, LooksForTheNetworkAgainForWhatIsAskedDuringALook) {
+  struct Gone : FakeHttp {
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      if (request.url == "https://b.cn") is_asked.release();
+      if (request.anew && ++looks == 1) {
+        other = std::async(std::launch::async, [&] { network->send({.url = "https://b.cn"}, {}, {}); });
+        is_asked.acquire();
+      }
+      const bool is_there = request.anew || request.url == "https://a.cn";
+      return is_there ? FakeHttp::send(request, stop, into) : Answer{.end = Answer::End::nowhere};
+    }
+    Network* network = nullptr;
+    std::future<void> other;
+    std::binary_semaphore is_asked{0};
+    std::atomic<int> looks = 0;
+  } http;
+  ItemWorld host;
+  Network network(http, host, host);
+  http.network = &network;
+  for (const char* address : {"https://a.cn", "https://gone.cn"}) network.send({.url = address}, {}, {});
+  http.other.get();
+  EXPECT_EQ(http.looks, 2);
 }
 
 // The clock may be wrong, or a virus scanner between the program and all sites.
