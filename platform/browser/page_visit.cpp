@@ -237,7 +237,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (!sight) return;
   auto& [kind, source, items] = *sight;
 
-  if (kind >= Kind::login && kind != Kind::ready) ready_page_.clear();  // Another page has taken its place.
+  if (kind != Kind::ready) ready_page_.clear();  // Another page has taken its place.
   const bool is_read = kind > Kind::login;
   if (is_read && tells_why({})) return end(End::timed_out, std::move(source));  // by its address
   if (is_read && kind != Kind::ready && gives_no_page(kind, source)) {

@@ -603,6 +603,7 @@ TEST(Pages, ThatNeverStopChangingAreThereAllTheSame) {
   shop().page("restless.com/item", page + "</script>");
   shop().page("restless.com/login",
               page + "setTimeout(() => document.body.innerHTML = '<form class=login-form>', 1000)</script>");
+  shop().page("restless.com/next", page + "setTimeout(() => document.write('<form>'), 1000)</script>");
   Service service({.hidden = 4s, .user = 60s});
   const PageProfile profile{.ready = holds("there"),
                             .needs_user = holds("login-form"),
@@ -611,6 +612,7 @@ TEST(Pages, ThatNeverStopChangingAreThereAllTheSame) {
   EXPECT_EQ(item.end, End::ready);
   EXPECT_TRUE(contains(item.source, "there"));
   EXPECT_EQ(Service::answer(service.ask("http://restless.com/login", profile)).end, End::unreachable);
+  EXPECT_EQ(Service::answer(service.ask("http://restless.com/next", profile)).end, End::timed_out);
 }
 
 TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
