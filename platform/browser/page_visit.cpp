@@ -41,11 +41,15 @@ struct Shown {  // the places in its list
 
 // Asks for the page once more, as the site sends it. Its type and its bytes, each as a letter, stand in a
 // variable that the page's own scripts can't see; true: they are on their way; false: the page allows no such
-// question.
+// question, or the site leaves it open.
 const QString ask_for_sent_page = QStringLiteral(
     "sent_page = true;"
-    "fetch(location.href, {headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}}).then(async "
-    "answer => {"
+    "silence = new AbortController;"
+    "setTimeout(() => silence.abort(), 15000);"
+    "fetch(location.href, {"
+    "  signal: silence.signal,"
+    "  headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}"
+    "}).then(async answer => {"
     "  if (!answer.ok) throw answer;"
     "  const bytes = new Uint8Array(await answer.arrayBuffer());"
     "  let letters = '';"

@@ -565,6 +565,9 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const Text own = "Content-Security-Policy: default-src 'none'; script-src 'unsafe-inline'";
   shop().answer("sent.com/free", {.body = gbk_bytes(item), .type = "text/html", .delay = 1s});
   shop().answer("sent.com/fenced", {.body = gbk_bytes(item), .type = "text/html", .headers = {own}});
+  shop().once("sent.com/silent", {.body = gbk_bytes(item), .type = "text/html"});
+  shop().once("sent.com/silent", {.delay = 60s});  // It leaves the page's own question open.
+  shop().answer("sent.com/silent", {.body = gbk_bytes(item), .type = "text/html"});
   const Text check = "<button>I am here</button>";  // It answers the page's own question alone.
   for (const Text& page : {Text("<p>id=list"), check})
     shop().once("sent.com/checked", {.body = page, .type = "text/html"});
@@ -582,9 +585,9 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).as_sent);
   EXPECT_LT(std::chrono::steady_clock::now() - begin, 7s) << "it waits for a silent picture";
-  for (const Text page : {"free", "fenced"}) {
+  for (const Text page : {"free", "fenced", "silent"}) {
     const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
-    EXPECT_TRUE(shown.as_sent);
+    EXPECT_TRUE(shown.as_sent) << page;
     EXPECT_EQ(trim(replace(shown.source, "\n", "")), trim(replace(item, "\n", ""))) << page;
     EXPECT_EQ(shown.address, "http://sent.com/" + page);
   }
