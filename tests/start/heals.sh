@@ -30,14 +30,15 @@ cut_power() {
   done
 }
 
-# These stand in for the system's: one package is gone, and apt-get gives the answer of a row. Only the last of its
-# calls names the package.
-gone=""
-dpkg-query() { command dpkg-query "$@" | grep -v "^${gone:-$}"; }
+# These stand in for the system's: all packages but one are there, and apt-get gives the answer of a row. Only the last
+# of its calls names the package.
+export gone=none answer
+dpkg-query() { printf '%s=installed\n' "${packages[@]}" | grep -vx "$gone=installed"; }
 dpkg() { :; }
 apt-get() { eval "$answer"; }
+sleep() { command sleep 0.1; }
 sudo() { [[ $1 == -* ]] || "$@"; }
-export -f dpkg-query dpkg apt-get sudo
+export -f dpkg-query dpkg apt-get sleep sudo
 
 failures=0
 user=()
@@ -51,7 +52,7 @@ expect() { # what was found, and the line that ./run must print once
 }
 
 ./run >"$home/other" 2>&1 &
-until [ -e build/release ]; do sleep 0.01; done
+until [ -e build/lock ]; do sleep 0.01; done
 expect "Another start was building" "^version 1$"
 wait
 grep -q "^version 1$" "$home/other" || { cat "$home/other"; failures=1; }
@@ -70,7 +71,7 @@ expect "The power had failed in the first build" "^version 2$"
 echo 'int version() { return "3"; }' >version.cpp
 expect "There was a mistake in the program" "version.cpp:1:.*error"
 
-export gone=libgif-dev answer
+gone=libgif-dev
 echo 'int version() { return 4; }' >version.cpp
 answer='[ "${!#}" = "$gone" ]'
 expect "A source of packages was dead" "^version 4$"
@@ -80,14 +81,21 @@ answer='echo "dpkg: error: failed to write (No space left on device)"; false'
 expect "The disk was full" "^The disk is full"
 gone=wl-clipboard
 expect "A package that few need couldn't be installed" "^version 4$"
-gone=""
+answer='echo "int version() { return 5; }" >version.cpp'
+expect "It had been tried before" "^version 4$"
+gone=none
 
+if setpriv --reuid=65534 --clear-groups true 2>/dev/null; then # only root can play another user
+  user=(setpriv --reuid=65534 --clear-groups)
+  chmod -R a+rX "$home"
+  sudo() { false; }
+  expect "The folder build belonged to root, and the user can't use sudo" "^su - -c "
+  su() { bash -c "$3"; }
+  eval "$("${user[@]}" ./run 2>&1 | tail -n 1)"
+  expect "Root had run the line" "^version 4$"
+fi
 chmod -R a-w build
-chmod -R a+rX "$home"
-[ "$(id -u)" != 0 ] || user=(setpriv --reuid=65534 --clear-groups)
-sudo() { false; }
-expect "The folder build belonged to root, and the user can't use sudo" "^su - -c .*chown -R .*/build"
-chmod -R u+w build
+expect "The folder had been copied from a read-only medium" "^version 4$"
 user=()
 
 mv "$PWD" "$home/Kolvane[1]"
