@@ -41,20 +41,12 @@ bool has_check_in_title(View page) {
          std::ranges::any_of(titles_of_checks, [&](View words) { return contains(title, words); });
 }
 
-// What a page says, each sentence between two line ends, in small letters and with English commas.
-Text sentences(View page) {
-  // Answers of interfaces may hold Chinese as codes.
-  Text text = replace(replace(script_unescape(remove_scripts(page)), "\n", " "), "，", ",");
-  for (const View end : {"\"", ".", "!", "~", "|", " - ", "。", "！", "…", "～", "；", "："})
-    text = replace(text, end, "\n");
-  text = "\n" + strip_html_to_text(replace(text, "<", "\n<")) + "\n";
-  std::ranges::transform(text, text.begin(), small_letter);
-  return text;
-}
-
-bool says_too_often(View words) {
-  return contains_any(words, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
-                              "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
+// A seller may write the marks of checks into his texts, but not into the page's scripts and tags.
+bool has_in_markup(View page, std::initializer_list<View> marks) {
+  if (!contains_any(page, marks)) return false;
+  const Text shown = strip_html_to_text(remove_scripts(page));
+  return std::ranges::any_of(marks,
+                             [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
 // Shops keep notices ready for customers who click too quickly.
@@ -68,39 +60,77 @@ Text remove_hidden(View html) {
   return page;
 }
 
-// A seller may write the marks of checks into his texts, but not into the page's scripts and tags.
-bool has_in_markup(View page, std::initializer_list<View> marks) {
-  if (!contains_any(page, marks)) return false;
-  const Text shown = strip_html_to_text(remove_scripts(page));
-  return std::ranges::any_of(marks,
-                             [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
+// What people read on a page: each sentence between two line ends, in small letters, with English commas, and
+// with one word for goods.
+Text sentences(View page) {
+  // Answers of interfaces may hold Chinese as codes.
+  Text text = replace(script_unescape(remove_scripts(page)), "\n", " ");
+  for (const View end : {"\"", ".", "!", "~", "|", " - ", "。", "！", "…", "～", "；", "："})
+    text = replace(text, end, "\n");
+  for (const auto& [other, word] : {std::pair{"，", ","}, {"宝贝", "商品"}, {"产品", "商品"}, {"<", "\n<"}})
+    text = replace(text, other, word);
+  text = "\n" + strip_html_to_text(text) + "\n";
+  std::ranges::transform(text, text.begin(), small_letter);
+  return text;
 }
 
-// "访问过于频繁，请输入验证码". Menus have "防伪验证", and logins "验证码登录".
-bool says_how_to_go_on(View sentence) {
-  if (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"})) return true;
-  return contains_any(sentence, {"后继续", "to continue", "verify"}) ||
-         (contains_any(sentence, {"验证", "滑块", "滑动", "图中", "字符"}) &&
-          !contains_any(sentence, {"伪", "正品", "获取", "登录"}));
+bool says_too_often(View said) {
+  return contains_any(said, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
+                             "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
 }
 
-// What a page is that says "too often": a check that the user can pass, or a limit. Any page may hold these
-// words in its scripts, in an item's title, or, if it is whole, in what people wrote.
+// Beside "访问过于频繁" a check says "请完成验证", or in the same sentence "请登录". Menus have "防伪验证",
+// and logins "验证码登录".
+bool asks_to_pass_check(View sentence) {
+  return contains_any(sentence, {"后继续", "滑块", "滑动", "图中", "字符", "to continue", "verify"}) ||
+         (contains(sentence, "验证") && !contains_any(sentence, {"伪", "正品", "获取", "登录"})) ||
+         (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"}));
+}
+
+bool says_gone(Text said) {
+  // Only sites speak so, and of the page that was asked for.
+  if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品走丢了", "商品已经下架啦",
+                          "商品已下架或不存在", "商品过期不存在", "查看的商品不存在", "查看的商品找不到了",
+                          "访问的商品不存在", "访问的页面不存在", "访问的页面暂时没有找到",
+                          "您访问的页面不见了", "抱歉,页面无法访问", "404-阿里巴巴"}) ||
+      contains_any(
+          said,
+          {"\nproduct not found\n", "\npage not found\n", "404 page not found",
+           "\nthis item is no longer available\n", "this listing was ended", "this listing sold on",
+           "looking for has ended", "looks like this page is missing", "sorry, this item is unavailable",
+           "sorry, this item is sold out", "sorry, this item is no longer available",
+           "this item and shop are currently unavailable", "this product is no longer available",
+           "not a functioning page on our site", "the page you requested can not be found"}))
+    return true;
+  // People write "旧款商品已下架", "宝贝不存在色差" and "商品已下架，买不到第二件了". So brief words must be
+  // a whole sentence, but for polite ones and an invitation to go elsewhere.
+  for (const View invitation : {",请返回", ",请去", ",请看", ",请选", ",请联系", ",去", ",看看"})
+    said = replace(said, invitation, "\n");
+  constexpr View polite_words =
+      "很 非常 抱歉 对不起 您 你 所 要 访问 查看 浏览 找 的 该 此 当前 经 被 者 了 啦 哦 或已下架 或不存在 "
+      "或已删除 404 ,";
+  for (const Text& word : split(polite_words, " ")) said = replace(said, word, "");
+  said = replace(said, " ", "");
+  return contains_any(
+      said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
+}
+
+// What a small page is that says "too often". Items' titles may say so, too, and on whole pages people may.
 enum class Limit { none, check, stands };
 Limit limit_of(View page) {
   if (!is_bare(page)) return Limit::none;
   const Text text = remove_parts(page, "<title", "</title>"), said = sentences(text);
   if (!says_too_often(said)) return Limit::none;
   if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
-  Text forms;  // but for the search, the login and the news that shops offer on every page
+  Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
+  for (const Text& frame : entries(page, "<iframe", ">")) forms += frame;
   for (const Text& form : entries(page, "<form", "</form"))
     if (!contains_any(form, {"search", "搜索", "password", "登录", "mail", "邮箱"}, Case::any)) forms += form;
-  const auto is_check_frame = [](View frame) { return contains(frame, "captcha", Case::any); };
-  if (std::ranges::any_of(lines(said), says_how_to_go_on) || contains(forms, "<img", Case::any) ||
-      std::ranges::any_of(entries(page, "<iframe", ">"), is_check_frame))
+  if (std::ranges::any_of(lines(said), asks_to_pass_check) ||
+      contains_any(forms, {"<img", "captcha"}, Case::any))
     return Limit::check;
-  const bool may_be_check = contains(forms, "<input", Case::any);
-  return !may_be_check && says_too_often(sentences(remove_hidden(text))) ? Limit::stands : Limit::none;
+  if (contains(forms, "<input", Case::any)) return Limit::none;  // It may be a check in unknown words.
+  return says_too_often(sentences(remove_hidden(text))) ? Limit::stands : Limit::none;
 }
 
 Refusal told_by(View address) {
@@ -114,35 +144,6 @@ Refusal told_by(View address) {
       (contains(place, "/404") && contains(address, "error_code=300013")))
     return Refusal::too_often;
   return contains(place, "/404") && contains(address, "error_code=300031") ? Refusal::hidden : Refusal::none;
-}
-
-bool says_gone(View page) {
-  Text said = sentences(replace(page, "=\"", ">\""));  // Buttons and pictures say it in their tags.
-  for (const View thing : {"宝贝", "产品"}) said = replace(said, thing, "商品");
-  if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品走丢了", "商品已经下架啦",
-                          "商品已下架或不存在", "商品过期不存在", "查看的商品不存在", "查看的商品找不到了",
-                          "访问的商品不存在", "访问的页面不存在", "访问的页面暂时没有找到",
-                          "您访问的页面不见了", "抱歉,页面无法访问", "404-阿里巴巴", "cs_404_link"}) ||
-      contains_any(
-          said,
-          {"\nproduct not found\n", "\npage not found\n", "404 page not found",
-           "\nthis item is no longer available\n", "this listing was ended", "this listing sold on",
-           "looking for has ended", "looks like this page is missing", "sorry, this item is unavailable",
-           "sorry, this item is sold out", "sorry, this item is no longer available",
-           "this item and shop are currently unavailable", "this product is no longer available",
-           "not a functioning page on our site", "the page you requested can not be found"}))
-    return true;
-  // People write "旧款商品已下架", "宝贝不存在色差" and "商品已下架，买不到第二件了". So anything else must
-  // be a whole sentence, but for polite words.
-  for (const View invitation : {",请返回", ",请去", ",请看", ",请选", ",请联系", ",去", ",看看"})
-    said = replace(said, invitation, "\n");
-  constexpr View polite_words =
-      "很 非常 抱歉 对不起 您 你 所 要 访问 查看 浏览 找 的 该 此 当前 经 被 者 了 啦 哦 或已下架 或不存在 "
-      "或已删除 404 ,";
-  for (const Text& word : split(polite_words, " ")) said = replace(said, word, "");
-  said = replace(said, " ", "");
-  return contains_any(
-      said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
 }
 
 }  // namespace
@@ -196,10 +197,11 @@ Refusal refusal_of(const Answer& answer, View page) {
   if (is_barred || title == "Error Page | eBay" || title == "PC频控页 -京东商城") return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
   if (answer.limited() || limit_of(page) == Limit::stands) return Refusal::too_often;
+  const Text shown = remove_scripts(page);
   // The sites say so of goods on sale, too, to who asks often.
-  if (contains_any(remove_scripts(page), {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"}))
-    return Refusal::hidden;
-  // Pinduoduo says it to the page's scripts alone.
-  const bool has_no_goods = contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false");
-  return answer.status == 410 || has_no_goods || says_gone(page) ? Refusal::gone : Refusal::none;
+  if (contains_any(shown, {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"})) return Refusal::hidden;
+  // Pinduoduo says it to the page's scripts alone, and Amazon's page has this link in every language.
+  const bool is_marked = (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) ||
+                         contains(shown, "cs_404_link");
+  return answer.status == 410 || is_marked || says_gone(sentences(page)) ? Refusal::gone : Refusal::none;
 }

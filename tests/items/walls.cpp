@@ -124,6 +124,8 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, menu + "商品不存在或已删除，去看看其他商品吧", gone},
            {shop, "<title>404 - 页面不存在</title>", gone},
            {shop, R"({"msg":"\u8be5\u5546\u54c1\u4e0d\u5b58\u5728"})", gone},
+           {shop, front + "<a href=/ref=cs_404_link>Startseite</a>", gone},
+           {shop, "<button data-sold-out=\"商品已下架\">立即购买</button>", unknown},
            {shop, menu + "页面已失效，请重新登录", login},
            {shop, front + "Page not found? Ask us</p>", unknown},
            {shop, front + "旧款商品已下架，本款为升级款。宝贝不存在色差</p>", unknown},
