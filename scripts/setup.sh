@@ -39,8 +39,8 @@ if [ ! -e build/release ] || [ -n "$(find build -user root ! -writable -print -q
 fi
 : >"$log"
 
-# Every line goes to the log, which `tee` can't write on a full disk. Of some, the sed script makes "Title: 12 %".
-# After Ctrl-C, apt finishes what it has begun, and only the loop that reads can say so at once.
+# Every line goes to the log, which `tee` can't write on a full disk, where ccache fails without a word. Of some, the
+# sed script makes "Title: 12 %". After Ctrl-C, apt finishes what it has begun, and only the loop can say so at once.
 with_progress() {
   local line title=""
   "${@:2}" 2>&1 </dev/null | tee -aip "$log" 2>/dev/null | env --ignore-signal=INT sed -un "$1" | {
@@ -52,7 +52,8 @@ with_progress() {
     done
     [ ! -t 1 ] || printf '\r\033[K'
   } || {
-    if [ "${PIPESTATUS[1]}" != 0 ] || grep -qE "No space left on device|enough free space" "$log"; then
+    if [ "${PIPESTATUS[1]}" != 0 ] || [ "$(df --output=avail build | tail -n 1)" -lt 100000 ] ||
+      grep -qE "No space left on device|enough free space" "$log"; then
       say "磁盘已满。请腾出空间，然后再次启动。" "The disk is full. Please make room, then start again."
     elif grep -qE "^E: Unable to (locate|fetch)" "$log"; then
       say "无法下载软件包。请检查网络和 apt 的软件源。" "Packages can't be loaded. Please check the network and apt's sources."

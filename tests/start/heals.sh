@@ -70,6 +70,10 @@ cut_power build/release/CMakeFiles/version.dir/version.cpp.o
 expect "The power had failed in the first build" "^version 2$"
 echo 'int version() { return "3"; }' >version.cpp
 expect "There was a mistake in the program" "version.cpp:1:.*error"
+df() { echo 0; }
+export -f df
+expect "The build had filled the disk" "^The disk is full"
+unset -f df
 
 gone=libgif-dev
 echo 'int version() { return 4; }' >version.cpp
