@@ -141,8 +141,9 @@ bool is_empty_article(const Work& work) {
 
 // A page that has its marks may still say that the item is gone, or that the site is asked too often.
 void note_refusal(Work& work) {
-  if (const Refusal told = refusal_of({}, work.page); told != Refusal::none)
-    work.not_found = why_missing(work, {.refusal = told});
+  const Refusal told = refusal_of({}, work.page);
+  if (told != Refusal::none) work.not_found = why_missing(work, {.refusal = told});
+  if (told == Refusal::too_often) work.run.sites->note_rest(work.link);
 }
 
 void give_up_without_pictures(Work& work) {

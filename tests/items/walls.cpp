@@ -79,6 +79,12 @@ TEST(Walls, ASiteThatAsksForARestGetsIt) {
     EXPECT_TRUE(user.shown.empty());
   }
   TestShop shop("none");
+  shop.page("www.test.com/busy", "<title>Test</title><p>访问过于频繁，请稍后再试");
+  Site any_page = test_site();
+  any_page.page.marks = {"</title>"};
+  User visitor;
+  for (int i = 0; i < 2; ++i) EXPECT_FALSE(visitor.run(any_page, "http://www.test.com/busy").finished());
+  EXPECT_EQ(shop.requests_for("www.test.com/busy"), 1) << "though the page has its mark";
   shop.answer("www.test.com/item", {.status = 429, .body = "<script src=//ct.captcha-delivery.com/c.js>"});
   User user;
   EXPECT_TRUE(user.run(test_site(), item_link).finished()) << "it only looks like a limit";
