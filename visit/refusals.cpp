@@ -61,10 +61,10 @@ Text remove_hidden(View html) {
 }
 
 // What people read on a page: each sentence between two line ends, in small letters, with English commas, and
-// with one word for goods.
-Text sentences(View page) {
+// with one word for goods. `shown` is the page without its scripts.
+Text sentences(View shown) {
   // Answers of interfaces may hold Chinese as codes.
-  Text text = replace(script_unescape(remove_scripts(page)), "\n", " ");
+  Text text = replace(script_unescape(shown), "\n", " ");
   for (const View end : {"\"", ".", "!", "~", "|", " - ", "。", "！", "…", "～", "；", "："})
     text = replace(text, end, "\n");
   for (const auto& [other, word] : {std::pair{"，", ","}, {"宝贝", "商品"}, {"产品", "商品"}, {"<", "\n<"}})
@@ -119,7 +119,7 @@ bool says_gone(Text said) {
 enum class Limit { none, check, stands };
 Limit limit_of(View page) {
   if (!is_bare(page)) return Limit::none;
-  const Text text = remove_parts(page, "<title", "</title>"), said = sentences(text);
+  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"), said = sentences(text);
   if (!says_too_often(said)) return Limit::none;
   if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
   Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
@@ -203,5 +203,5 @@ Refusal refusal_of(const Answer& answer, View page) {
   // Pinduoduo says it to the page's scripts alone, and Amazon's page has this link in every language.
   const bool is_marked = (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) ||
                          contains(shown, "cs_404_link");
-  return answer.status == 410 || is_marked || says_gone(sentences(page)) ? Refusal::gone : Refusal::none;
+  return answer.status == 410 || is_marked || says_gone(sentences(shown)) ? Refusal::gone : Refusal::none;
 }
