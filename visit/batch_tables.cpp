@@ -29,7 +29,7 @@ void each_row(View rows, char separator, const std::function<void(View row, cons
   Text item;
   while (!rows.empty()) {
     const View row = rows.substr(0, std::min(rows.find('\n'), rows.size() - 1) + 1);
-    if (!row.starts_with("\t\t\t"))
+    if (!row.starts_with("\t\t\t") && row != "\r\n")
       item = item_of(row.substr(0, row.find_last_not_of("\r\n") + 1), separator);
     take(row, item);
     rows.remove_prefix(row.size());

@@ -85,8 +85,7 @@ Text article_row(const Item& item, const Text& colour, const Text& size) {
   // The item's number stands in quotes, because spreadsheets would round it.
   return table_row({http_form(item.link)}) + "\t" + quoted_field("'" + item.id) + "\t" +
          table_row({item.article_number, prefix, prefix + item.article_number, colour, size, item.price,
-                    item.title}) +
-         "\r\n";
+                    item.title});
 }
 
 }  // namespace
@@ -122,10 +121,10 @@ void add_article_rows(Item& item) {
   for (const Article& article : articles_of(item)) {
     const Text name = title_to_file_name(article.colour);
     if (name.empty()) continue;
-    rows += article_row(item, front + name, {});
+    rows += "\r\n" + article_row(item, front + name, {});
     for (const Article::Size& size : article.sizes)
       if (!size.name.empty())
-        rows += article_row(item, front + name, front + name + "_" + decode_entities(size.name));
+        rows += "\r\n" + article_row(item, front + name, front + name + "_" + decode_entities(size.name));
   }
   item.add_rows("Kolvane.xls", "地址\t原商品ID\t货号\t前缀\tSKU\t子SKU\t尺寸SKU\t价格\t商品名称", rows);
 }

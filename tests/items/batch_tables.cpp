@@ -5,6 +5,7 @@
 #include "tests/support/small_disk.h"
 #include "tests/support/temporary_folder.h"
 #include "toolkit/records.h"
+#include "toolkit/text.h"
 
 namespace {
 
@@ -22,11 +23,12 @@ TEST(BatchTables, LaterBatchesAddToTheTableAndReplaceOnlyTheirOwnItems) {
                                   table_row({"", link, price, "red"}) + "\r\n\t\t\tblue"));
   };
   batch({{"http://a.cn/1", "1"}, {"http://a.cn/2,5", "2"}, {"http://a.cn/12", "3"}});
+  write_file(file, replace(*read_file(file), "blue", "blue\r\n"));  // as some tables had it once
   batch({{"http://a.cn/2,5", "4"}, {"http://a.cn/3", "5"}});
   EXPECT_EQ(read_text(file),
             "title\tlink\tprice\tcolour\r\n"
-            "\thttp://a.cn/1\t1\tred\r\n\t\t\tblue\r\n"
-            "\thttp://a.cn/12\t3\tred\r\n\t\t\tblue\r\n"
+            "\thttp://a.cn/1\t1\tred\r\n\t\t\tblue\r\n\r\n"
+            "\thttp://a.cn/12\t3\tred\r\n\t\t\tblue\r\n\r\n"
             "\t\"http://a.cn/2,5\"\t4\tred\r\n\t\t\tblue\r\n"
             "\thttp://a.cn/3\t5\tred\r\n\t\t\tblue\r\n");
 }

@@ -26,6 +26,7 @@ TEST(TaobaoItem, ListingModeMakesArticlesOfItsColours) {
   EXPECT_TRUE(contains(
       text_of(world, "Kolvane.xls"),
       front + "\t" + end + black + end + black + "KVT/9_黑色_M" + end + black + "KVT/9_黑色_XL" + end));
+  EXPECT_FALSE(contains(text_of(world, "Kolvane.xls"), "\r\n\r\n"));
   EXPECT_TRUE(contains(text_of(world, "下图记录.xls"), "\t70\tT/9\t"));  // as the data package has it
   const char* const copies[] = {"KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_1.jpg",
                                 "KV厂家直销T恤/属性图/KV厂家直销T恤_黑色/黑色_3.jpg"};
