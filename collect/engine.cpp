@@ -75,9 +75,11 @@ ListPage ask_browser(Crawl& crawl, const CrawlRoute& way, const Text& address, i
     request.number = number;
     request.profile.pager.items = [&](View text) { return way.links(crawl, text); };
   }
-  const BrowserPage::End end = crawl.browser(request).end;
+  const BrowserPage shown = crawl.browser(request);
+  const BrowserPage::End end = shown.end;
   if (end != BrowserPage::End::ready) page.links.clear();
   page.failed = end != BrowserPage::End::ready && end != BrowserPage::End::no_such_page;
+  crawl.note({.status = shown.status});
   crawl.no_answer = end == BrowserPage::End::unreachable;
   return page;
 }

@@ -288,8 +288,13 @@ Text Visit::request_page_via_relay(View url) {
 }
 
 BrowserPage Visit::browser(const PageRequest& request) {
+  if (run_.sites->rests(request.address))
+    return {.end = BrowserPage::End::unreachable, .address = request.address, .status = too_many_questions};
   BrowserPage page = run_.pages.get(request, run_.stop);
-  if (page.end == BrowserPage::End::closed) gate_closed_ = true;
+  if (page.end == BrowserPage::End::closed)
+    gate_closed_ = true;
+  else if (page.end != BrowserPage::End::ready && Answer{.status = page.status}.limited())
+    run_.sites->note_rest(request.address);
   return page;
 }
 

@@ -329,6 +329,7 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
   if (!stands_for(seen, most_building)) return;
+  if (Answer{.status = status_}.limited() && !user_acts()) return end(End::unreachable);
   const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
   if ((is_finished || is_bare(source)) && tells_why(told)) return end(End::timed_out, std::move(told));
   if (!is_finished || user_acts()) return;

@@ -39,20 +39,20 @@ class BehindACheck : public testing::TestWithParam<Guarded> {
   void TearDown() override { shop().set_guard({}); }
 };
 
-// What the window says in the end, after the user was asked for something.
-Text collect_before_user(const Search& search) {
+// What the window says in the end.
+Text collect_before_user(const Search& search, bool user_is_asked) {
   const TemporaryFolder folder;
   LinkWorld world;
   PageService browser(world.http->cookies(), {.folder = folder / "browser", .limits = quick});
   world.user = [&](const PageRequest& request) { return browser.get(request, {}); };
-  EXPECT_TRUE(work_before_user(browser, [&] { collect_links(world.run(), {search}, ""); }));
+  EXPECT_EQ(work_before_user(browser, [&] { collect_links(world.run(), {search}, ""); }), user_is_asked);
   return world.last_status;
 }
 
 struct Lists : BehindACheck {};
 TEST_P(Lists, ComeWholeOnceTheUserHasPassed) {
   const Target page = list_at(GetParam().wish), list = page.route ? page : shop_at(GetParam().wish);
-  EXPECT_EQ(collect_before_user({list.route, {.address = list.address, .last_page = 1}}),
+  EXPECT_EQ(collect_before_user({list.route, {.address = list.address, .last_page = 1}}, true),
             "共获得 " + std::to_string(GetParam().count) + " 个宝贝链接！");
 }
 INSTANTIATE_TEST_SUITE_P(
@@ -75,7 +75,16 @@ TEST(ListsOfAliExpress, GoOnThoughTheCheckLeadsToTheFrontPage) {
   shop().once(list, {.body = R"(cb({"code":601,"data":{"punishPath":"/punish"}}))"});
   shop().once(list, {.body = "<a autofocus href=https://www.aliexpress.com/>Slide</a>", .type = "text/html"});
   const Target store = shop_at("https://www.aliexpress.com/store/100");
-  EXPECT_EQ(collect_before_user({store.route, {.address = store.address}}), "共获得 3 个宝贝链接！");
+  EXPECT_EQ(collect_before_user({store.route, {.address = store.address}}, true), "共获得 3 个宝贝链接！");
+}
+
+TEST(Searches, EndAtOnceWhereTheSiteIsAskedTooOften) {
+  const Reply limit{.status = 429, .body = "<h1>Slowly</h1><a href=/>Home</a>", .type = "text/html"};
+  shop().answer("category.vip.com/suggest.php", limit);
+  const auto begin = std::chrono::steady_clock::now();
+  const Text said = collect_before_user({&search_vip_keyword, {.keyword = "茶"}}, false);
+  EXPECT_TRUE(contains(said, "访问太频繁")) << said;
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(15));
 }
 
 struct Albums : BehindACheck {};

@@ -227,6 +227,17 @@ TEST(Collecting, LetsASiteRestThatWantsIt) {
       "共获得 1 个宝贝链接！没有取到：第 2 页起、茶。网站提示访问太频繁，请过一会儿再试，并加长间隔时间！");
   EXPECT_EQ(shop.requests().size(), 2u);
   EXPECT_EQ(world.paused, std::chrono::milliseconds(1000)) << "who isn't asked needs no pause";
+
+  LinkWorld in_browser;
+  int asked = 0;
+  in_browser.user = [&](const PageRequest&) {
+    ++asked;
+    return BrowserPage{.end = BrowserPage::End::unreachable, .status = 429};
+  };
+  const Search words{&search_taobao_keyword, {.keyword = "茶"}};
+  collect_links(in_browser.run(), {words, words, words}, "");
+  EXPECT_EQ(in_browser.last_status, "网站提示访问太频繁，请过一会儿再试，并加长间隔时间！");
+  EXPECT_EQ(asked, 1);
 }
 
 TEST(Collecting, AsksForALoginOnce) {
