@@ -60,7 +60,7 @@ ListPage ask(Crawl& crawl, const CrawlRoute& way, const Request& request, int nu
   Reading reading = crawl.read(
       request, [&](View text) { return read_list(crawl, way, number, text, page.links); }, gate);
   crawl.note(reading.answer);
-  page.failed = reading.text.empty() || !reading.as_sent;  // Scripts may have removed some of the links.
+  page.failed = reading.text.empty() || !reading.is_whole;  // Scripts may have removed some of the links.
   if (request.is_page)
     read_list(crawl, way, number, reading.text, page.links);  // The browser tried others, too.
   if (!reading.text.empty()) crawl.latest = std::move(reading.text);

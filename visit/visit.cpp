@@ -85,7 +85,7 @@ Reading reading_of(BrowserPage page) {
   Reading reading{.answer = {.status = page.status, .url = page.address}};
   if (page.end == BrowserPage::End::ready) {
     reading.text = std::move(page.source);
-    reading.as_sent = page.as_sent;
+    reading.is_whole = page.is_whole;
     reading.answer.status = 200;  // The user may have passed a check that came with another status.
   } else if (page.end == BrowserPage::End::closed) {
     reading.answer.status = forbidden;
@@ -266,9 +266,7 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
   if (gate_closed_) profile.hint.clear();
   profile.for_phones |= std::ranges::find(request.headers, phone_agent) != request.headers.end();
 
-  BrowserPage shown = browser(page);
-  shown.as_sent |= !profile.decode;
-  return shown;
+  return browser(page);
 }
 
 // The relay puts the page where only who knows the id can find it.

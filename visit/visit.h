@@ -56,8 +56,7 @@ inline constexpr View refused_certificate =
 struct Reading {
   Text text{};  // "": the answer is not what was asked for.
   Answer answer{.end = Answer::End::stopped};
-  // False: the site's scripts made the text. It may lack what readers of the sent text look for.
-  bool as_sent = true;
+  bool is_whole = true;             // False: the text may lack something, because the site's scripts made it.
   Refusal refusal = Refusal::none;  // Why there is no text, where the site says so.
 };
 

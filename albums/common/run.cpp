@@ -165,7 +165,7 @@ Text AlbumRun::text_of(Reading reading, Lacking lacking) {
       (answer.gone() || contains_any(remove_scripts(page), {"不存在", "已删除", "被删除", "\"err\":404"}));
   if (is_locked) flaw_ = "需要登录或密码";
   if (matters && answer.limited()) flaw_ = "网站提示访问太频繁，请过一会儿再试";
-  if (!reading.as_sent && flaw_.empty()) flaw_ = incomplete;
+  if (!reading.is_whole && flaw_.empty()) flaw_ = incomplete;
   if (matters || (came && counts)) all_gone_ = is_gone && all_gone_.value_or(true);
   failures_ = came || none ? 0 : failures_ + matters;
   return std::move(reading.text);

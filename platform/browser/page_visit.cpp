@@ -175,7 +175,7 @@ std::unique_ptr<PageWindow> PageVisit::take_list() {
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
   if (!ready_page_.empty() && Clock::now() > std::min(limit_, ready_since_ + limits_.hidden))
-    return end(End::ready, std::move(ready_page_));
+    return end(End::ready, ready_page_, !order_->request.profile.decode && has_all(ready_page_));
   if (Clock::now() > limit_) return end(closed_ || user_acts() ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
@@ -256,7 +256,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (profile.decode && may_be_page) return read_as_sent(seen, kind, std::move(source));
 
   const bool is_wanted = kind == Kind::ready && items_before_.empty() && number_ == order_->request.number;
-  if (closed_) return is_wanted ? end(End::ready, std::move(source)) : end(End::closed);
+  if (closed_) return is_wanted ? end(End::ready, source, has_all(source)) : end(End::closed);
   switch (kind) {
     case Kind::nothing:
       return;
@@ -281,7 +281,7 @@ void PageVisit::judge(const QVariantList& seen) {
       if (scrolls_on(seen)) return;
       if (!is_wanted) return turn(std::move(items));
       keep(std::move(source));
-      if (is_built(seen)) end(End::ready, std::move(ready_page_));
+      if (is_built(seen)) end(End::ready, std::move(ready_page_), true);
   }
 }
 
@@ -370,15 +370,19 @@ void PageVisit::keep(Text source) {
   ready_page_ = std::move(source);
 }
 
+bool PageVisit::has_all(View page) const {
+  const auto& question = order_->request.profile.has_all;
+  bool has_all = !question;
+  if (question) order_->ask([&] { has_all = question(page); });
+  return has_all;
+}
+
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
-// scrolled it to its end has waited for them. Adverts may change it for ever, so after a while it is taken to
-// have all.
+// scrolled it to its end has waited for them.
 bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   if (!profile.is_for_people() || profile.scrolls) return true;
-  bool has_all = comes_at_once() || Clock::now() > ready_since_ + slow_building;
-  order_->ask([&] { has_all |= profile.has_all && profile.has_all(ready_page_); });
-  return stands_for(seen, has_all ? 1s : most_building);
+  return stands_for(seen, has_all(ready_page_) ? 1s : most_building);
 }
 
 // Whether what is wanted stands in the text that the site sends, or in one value of the page's scripts. Else
@@ -473,13 +477,13 @@ bool PageVisit::reload() {
   return true;
 }
 
-void PageVisit::end(End end, Text source, bool as_sent) {
+void PageVisit::end(End end, Text source, bool is_whole) {
   if (!ticks_.isActive()) return;
   ticks_.stop();
   window_->when_closed = {};
   window_->hide();
   if (end == End::closed && asked_ == Asked::maybe_check) end = End::let_by;
   leaves_list_ = end == End::ready && !order_->request.profile.pager.next.empty();
-  order_->answer({end, std::move(source), address(), status_, as_sent});
+  order_->answer({end, std::move(source), address(), status_, is_whole});
   told_.over();
 }

@@ -85,6 +85,7 @@ class PageVisit final : public QObject {
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   void keep(Text source);
+  bool has_all(View page) const;
   bool is_built(const QVariantList& seen);
   bool comes_at_once() const;
   bool scrolls_on(const QVariantList& seen);
@@ -94,7 +95,7 @@ class PageVisit final : public QObject {
   bool user_acts() const { return asked_ != Asked::nothing; }
   bool eventFilter(QObject*, QEvent*) override;
   bool reload();  // false: no try is left, or it would disturb the user
-  void end(End, Text source = {}, bool as_sent = false);
+  void end(End, Text source = {}, bool is_whole = false);
 
   const std::shared_ptr<PageOrder> order_;
   std::unique_ptr<PageWindow> window_;

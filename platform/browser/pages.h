@@ -51,7 +51,7 @@ struct PageProfile {
   // For pages for people: whether one that isn't ready tells why, as that of an item that is gone does. Some
   // tell it by their address alone: they are asked with an empty page first.
   std::function<bool(View address, View page)> tells_why{};
-  // Whether scripts have added the last part that is wanted. Null: nobody knows, which takes longer.
+  // Whether scripts have added the last part that is wanted. Null: all parts come at once.
   std::function<bool(View page)> has_all{};
   // Other pages for people that hold little may be checks that nobody has met yet. The user sees them for a
   // while, unless he has let one of this site go by.
@@ -110,10 +110,12 @@ struct BrowserPage {
     no_such_page  // the list ends before the wanted page
   };
   End end = End::timed_out;
-  Text source{};         // empty unless ready, or the page tells why it isn't
-  Text address{};        // the page's address after all redirects
-  int status = 0;        // of the site's answer; 0: there was none
-  bool as_sent = false;  // `source` is what the site sent
+  Text source{};   // empty unless ready, or the page tells why it isn't
+  Text address{};  // the page's address after all redirects
+  int status = 0;  // of the site's answer; 0: there was none
+  // False: `source` may lack something. Scripts have changed what the site sent, or the time was over before
+  // they had added the last part.
+  bool is_whole = false;
 };
 
 class Pages {

@@ -251,7 +251,7 @@ void Work::advance(int positions) {
 }
 
 void Work::look_whether_whole(const Reading& page) {
-  if (!page.as_sent) lacks_for_now("网站没有再次发来原网页，内容可能不全，链接已保留！");
+  if (!page.is_whole) lacks_for_now("网页没有完整打开，内容可能不全，链接已保留！");
 }
 
 bool Work::leaves_as_it_was(Kind kind, std::size_t listed, bool whole) {

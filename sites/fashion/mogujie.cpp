@@ -42,8 +42,9 @@ extern const Site download_mogujie_item{
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
     .page = {.by_scripts = true,
              .browser =
-                 [](Item&) {
-                   const auto has_colours = [](View page) { return !colours_in(page).empty(); };
+                 [](Item& item) {
+                   const bool wanted = item.settings().options.sku_pictures;
+                   const auto has_colours = [=](View page) { return !wanted || !colours_in(page).empty(); };
                    return PageRequest{{}, {.has_all = has_colours}};
                  }},
     .read_page =

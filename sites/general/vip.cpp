@@ -65,8 +65,11 @@ extern const Site download_vip_item{
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
     .page = {.by_scripts = true,
              .browser =
-                 [](Item&) {
-                   const auto has_description = [](View page) { return !description(page).empty(); };
+                 [](Item& item) {
+                   const bool wanted = item.settings().options.description_pictures;
+                   const auto has_description = [=](View page) {
+                     return !wanted || !description(page).empty();
+                   };
                    return PageRequest{{}, {.has_all = has_description}};
                  }},
     .read_page =

@@ -351,6 +351,24 @@ TEST_F(BatchTest, LooksForTheNetworkAgainForWhatIsAskedDuringALook) {
   EXPECT_EQ(http.looks, 2);
 }
 
+// Its scripts ask in vain, too.
+TEST_F(BatchTest, OpensAPageAgainThatLacksAPartForWantOfTheNetwork) {
+  struct Outage : FakeHttp, ItemWorld {  // It lasts until the user is told.
+    Answer send(const Request& request, std::stop_token stop, const Path* into) override {
+      return lasts ? Answer{.end = Answer::End::broken} : FakeHttp::send(request, stop, into);
+    }
+    BrowserPage get(const PageRequest&, std::stop_token) override {
+      return {.end = BrowserPage::End::ready, .source = lasts ? "pictures" : "pictures, colours"};
+    }
+    void status(const Text&) override { lasts = false; }
+    bool lasts = true;
+  } world;
+  Network network(world, world, world);
+  network.begin({});
+  const PageProfile profile{.has_all = [](View page) { return contains(page, "colours"); }};
+  EXPECT_EQ(network.get({"https://a.cn", profile}, {}).source, "pictures, colours");
+}
+
 // The clock may be wrong, or a virus scanner between the program and all sites.
 TEST_F(BatchTest, ARefusedCertificateIsToldAndKeepsTheLinks) {
   TestShop shop;

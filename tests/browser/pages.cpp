@@ -583,21 +583,21 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   shop().answer("sent.com/silent.jpg", {.delay = 60s});
   shop().answer("sent.com/whole", {.body = gbk_bytes(item + offers_login), .type = "text/html"});
   const auto begin = std::chrono::steady_clock::now();
-  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).as_sent);
+  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).is_whole);
   EXPECT_LT(std::chrono::steady_clock::now() - begin, 7s) << "it waits for a silent picture";
   for (const Text page : {"free", "fenced", "silent"}) {
     const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
-    EXPECT_TRUE(shown.as_sent) << page;
+    EXPECT_TRUE(shown.is_whole) << page;
     EXPECT_EQ(trim(replace(shown.source, "\n", "")), trim(replace(item, "\n", ""))) << page;
     EXPECT_EQ(shown.address, "http://sent.com/" + page);
   }
   EXPECT_EQ(shop().requests_for("sent.com/free"), 2) << "the page, and one question for it";
-  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/checked", profile)).as_sent);
+  EXPECT_TRUE(Service::answer(service.ask("http://sent.com/checked", profile)).is_whole);
   PageProfile built = profile;
   built.ready = holds("id=\"list\"");
   const BrowserPage shown = Service::answer(service.ask("http://sent.com/built", built));
   EXPECT_EQ(shown.end, End::ready);
-  EXPECT_FALSE(shown.as_sent);
+  EXPECT_FALSE(shown.is_whole);
 }
 
 // Adverts do so.

@@ -8,10 +8,13 @@ using namespace std::chrono_literals;
 
 // A user before the built-in browser.
 struct User : ItemWorld {
-  PageService browser{http->cookies(), {.folder = folder / "browser"}};
+  PageService browser;
   bool asked = false;  // for something
 
-  User() { pages = &browser; }
+  explicit User(PageVisit::Limits limits = {})
+      : browser(http->cookies(), {.folder = folder / "browser", .limits = limits}) {
+    pages = &browser;
+  }
   Outcome fetch(const Worker& worker, const Text& link) {
     Outcome outcome;
     asked = work_before_user(browser, [&] { outcome = run(worker, link); });
@@ -36,6 +39,31 @@ void expect_item_from_browser(const Path& list, const Text& more_of_the_link, bo
 
 TEST(PageShops, ScriptsBuildMogujiePages) {
   expect_item_from_browser(shops() / "mogujie/expected_in_browser.txt", "", false);
+}
+
+// Adverts change some pages for ever.
+TEST(PageShops, ColoursThatAPageDoesntAddInTimeHoldTheLink) {
+  const Text link = "https://shop.mogujie.com/detail/1k8abc?restless=1",
+             begin =
+                 "<meta charset=utf-8><title>连衣裙</title><body><script>document.body.innerHTML = "
+                 "'<ul class=J_' + 'SmallImgs><li><img src=//s.mogucdn.com/1.jpg></ul>';",
+             adverts = "setInterval(() => document.body.append(new Image), 1500);",
+             colours =
+                 "setTimeout(() => { document.body.innerHTML += '<ol class=J_' + 'GoodsSku>"
+                 "<li title=红><img data-src=//s.mogucdn.com/red.jpg></ol>' }, 4000);";
+  struct {
+    Text scripts;
+    bool wants_colours, is_whole;
+  } const cases[] = {
+      {"", true, true}, {adverts, true, false}, {adverts, false, true}, {adverts + colours, true, true}};
+  for (const auto& [scripts, wants_colours, is_whole] : cases) {
+    shop().page(link, begin + scripts + "</script>");
+    User user({.hidden = is_whole ? 60s : 10s});
+    user.wishes.options.sku_pictures = wants_colours;
+    EXPECT_EQ(user.fetch(job_for(link, false).worker, link).finished(), is_whole) << scripts;
+    EXPECT_EQ(contains(user.status_lines.back(), "内容可能不全"), !is_whole) << user.status_lines.back();
+    EXPECT_EQ(user.files().contains("连衣裙/属性图/1_红.jpg"), contains(scripts, "GoodsSku"));
+  }
 }
 
 TEST(PageShops, ScriptsBuildVipPages) {

@@ -204,7 +204,7 @@ TEST(Walls, AnItemWhoseScriptsHaveChangedItsPageIsNotTakenForWhole) {
   struct Finished : User {
     BrowserPage get(const PageRequest& request, std::stop_token stop) override {
       BrowserPage page = User::get(request, stop);
-      page.as_sent = false;
+      page.is_whole = false;
       return page;
     }
   };
