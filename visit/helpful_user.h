@@ -17,7 +17,7 @@ class HelpfulUser : public Pages {
     const std::lock_guard lock(mutex_);
     PageRequest request = asked;
     PageProfile& profile = request.profile;
-    const bool is_page = profile.is_for_people(), may_ask = profile.visible || !profile.hint.empty();
+    const bool is_page = profile.is_for_people, may_ask = profile.visible || !profile.hint.empty();
     const Text site = site_of(host_of(request.address)), kind = is_page ? site : site + profile.hint;
     if (closed_.contains(kind) || (is_page && !may_ask)) return get_unseen(request, kind, std::move(stop));
     profile.shows_unknown = !let_by_.contains(site);
@@ -31,7 +31,7 @@ class HelpfulUser : public Pages {
  private:
   // A page for people may come without the user, until one doesn't.
   BrowserPage get_unseen(PageRequest request, const Text& kind, std::stop_token stop) {
-    if (!request.profile.is_for_people() || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
+    if (!request.profile.is_for_people || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
     request.profile.hint.clear();
     BrowserPage page = pages_.get(request, std::move(stop));
     const bool tells_why = !page.source.empty() || Answer{.status = page.status}.gone();

@@ -256,6 +256,7 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
     profile.needs_user = [stands = gate.stands](View text) {
       return may_want_user(text) || (stands && stands(text));
     };
+    profile.is_for_people = true;
     profile.tells_why = [](View at, View text) {
       return refusal_of({.url = Text(at)}, text) != Refusal::none;
     };
@@ -291,8 +292,11 @@ BrowserPage Visit::browser(const PageRequest& request) {
   BrowserPage page = run_.pages.get(request, run_.stop);
   if (page.end == BrowserPage::End::closed)
     gate_closed_ = true;
-  else if (page.end != BrowserPage::End::ready && Answer{.status = page.status}.limited())
+  else if (page.end != BrowserPage::End::ready &&
+           refusal_of({.status = page.status, .url = page.address}, page.source) == Refusal::too_often) {
     run_.sites->note_rest(request.address);
+    page.status = too_many_questions;
+  }
   return page;
 }
 

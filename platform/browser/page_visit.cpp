@@ -221,7 +221,7 @@ std::optional<PageVisit::Sight> PageVisit::recognise(const QVariantList& seen) {
     if (sight.kind != Kind::another) return;
     sight.source = from_qstring(seen.value(Shown::source).toString());
     if (held_.value(0) == seen.value(Shown::start)) sight.source += held_by_scripts();
-    const bool is_for_people = profile.is_for_people();
+    const bool is_for_people = profile.is_for_people;
     const bool is_refused = !profile.hint.empty() && Answer{.status = status_}.refused();
     if (profile.ready ? profile.ready(sight.source) : !profile.wants_user(sight.source))
       sight.kind = Kind::ready;
@@ -274,7 +274,7 @@ void PageVisit::judge(const QVariantList& seen) {
       return ask_user(kind == Kind::check ? Asked::check : Asked::maybe_check);
     case Kind::another:
       if (!user_acts() && scrolls_on(seen)) return;
-      if (!profile.is_for_people() && Clock::now() > reload_at_ && reload()) return;
+      if (!profile.is_for_people && Clock::now() > reload_at_ && reload()) return;
       return end_without_page(seen, source, source);
     case Kind::ready:
       if (!items_before_.empty()) return look_for_turn(items);
@@ -291,7 +291,7 @@ bool PageVisit::gives_no_page(Kind kind, View source) const {
   const Answer answer{.status = status_};
   const bool may_be_check = answer.may_stand_over_check() && offers_something(source);
   const bool is_busy = answer.limited() || (status_ >= 500 && !may_be_check);
-  return order_->request.profile.is_for_people() && (answer.gone() || (is_busy && kind != Kind::check));
+  return order_->request.profile.is_for_people && (answer.gone() || (is_busy && kind != Kind::check));
 }
 
 bool PageVisit::tells_why(View text) const {
@@ -335,7 +335,7 @@ void PageVisit::end_without_page(const QVariantList& seen, View source, Text tol
   if (!is_finished || user_acts()) return;
   if (is_bare(source) && offers_something(source) && !profile.hint.empty())
     return ask_user(Asked::maybe_check);
-  if (profile.is_for_people()) end(End::timed_out);
+  if (profile.is_for_people) end(End::timed_out);
 }
 
 void PageVisit::view_source() {
@@ -381,7 +381,7 @@ bool PageVisit::has_all(View page) const {
 // scrolled it to its end has waited for them.
 bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
-  if (!profile.is_for_people() || profile.scrolls) return true;
+  if (!profile.is_for_people || profile.scrolls) return true;
   return stands_for(seen, has_all(ready_page_) ? 1s : most_building);
 }
 
@@ -389,7 +389,7 @@ bool PageVisit::is_built(const QVariantList& seen) {
 // these may add it piece by piece.
 bool PageVisit::comes_at_once() const {
   const PageProfile& profile = order_->request.profile;
-  return profile.is_for_people() && (profile.decode || !profile.script_value.empty());
+  return profile.is_for_people && (profile.decode || !profile.script_value.empty());
 }
 
 Text PageVisit::address() const {

@@ -48,8 +48,11 @@ struct PageProfile {
   // Reads a page's bytes and their type. With it the text that the site sent is wanted, not what scripts made
   // of it, and a page that the site refuses to the browser, too, needs the user.
   std::function<Text(View bytes, View type)> decode{};
-  // For pages for people: whether one that isn't ready tells why, as that of an item that is gone does. Some
-  // tell it by their address alone: they are asked with an empty page first.
+  // Whether a site's ordinary page is wanted, and not a list that is read on and on, or the way through a
+  // login.
+  bool is_for_people = false;
+  // Whether a page that isn't ready tells why, as that of an item that is gone does. Some tell it by their
+  // address alone: they are asked with an empty page first.
   std::function<bool(View address, View page)> tells_why{};
   // Whether scripts have added the last part that is wanted. Null: all parts come at once.
   std::function<bool(View page)> has_all{};
@@ -61,7 +64,6 @@ struct PageProfile {
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
   LoginForm login{};
 
-  bool is_for_people() const { return tells_why != nullptr; }
   bool wants_user(View page) const {
     return needs_user ? needs_user(page) : !hint.empty() && ready && !ready(page);
   }

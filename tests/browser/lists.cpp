@@ -79,12 +79,15 @@ TEST(ListsOfAliExpress, GoOnThoughTheCheckLeadsToTheFrontPage) {
 }
 
 TEST(Searches, EndAtOnceWhereTheSiteIsAskedTooOften) {
-  const Reply limit{.status = 429, .body = "<h1>Slowly</h1><a href=/>Home</a>", .type = "text/html"};
-  shop().answer("category.vip.com/suggest.php", limit);
-  const auto begin = std::chrono::steady_clock::now();
-  const Text said = collect_before_user({&search_vip_keyword, {.keyword = "茶"}}, false);
-  EXPECT_TRUE(contains(said, "访问太频繁")) << said;
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(15));
+  const Text page = "<meta charset=utf-8><h1>访问过于频繁，请稍后再试</h1><a href=/>首页</a>";
+  for (const Reply& limit : {Reply{.status = 429, .body = "<a href=/>Home</a>", .type = "text/html"},
+                             Reply{.body = page, .type = "text/html"}}) {
+    shop().answer("category.vip.com/suggest.php", limit);
+    const auto begin = std::chrono::steady_clock::now();
+    const Text said = collect_before_user({&search_vip_keyword, {.keyword = "茶"}}, false);
+    EXPECT_TRUE(contains(said, "访问太频繁")) << said;
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(25));
+  }
 }
 
 struct Albums : BehindACheck {};

@@ -610,6 +610,7 @@ TEST(Pages, ThatNeverStopChangingAreThereAllTheSame) {
   Service service({.hidden = 4s, .user = 60s});
   const PageProfile profile{.ready = holds("there"),
                             .needs_user = holds("login-form"),
+                            .is_for_people = true,
                             .tells_why = [](View, View) { return false; }};
   const BrowserPage item = Service::answer(service.ask("http://restless.com/item", profile));
   EXPECT_EQ(item.end, End::ready);
@@ -633,6 +634,7 @@ TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
                             .needs_user = holds("login-form"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
+                            .is_for_people = true,
                             .tells_why = [](View, View page) { return contains(page, "已下架"); }};
   for (const auto& [page, status] :
        {std::pair{"404", 404}, {"429", 429}, {"503", 503}, {"sold", 200}, {"refused", 403}, {"file", 0}}) {
@@ -661,6 +663,7 @@ TEST(Pages, InUnknownWordsWaitOnlyForWhoTouchesThem) {
                             .needs_user = holds("login"),
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
+                            .is_for_people = true,
                             .tells_why = [](View, View) { return false; }};
   EXPECT_EQ(Service::answer(service.ask("http://unknown.com/", profile)).end, End::let_by);
   auto page = service.ask("http://unknown.com/", profile);

@@ -19,7 +19,7 @@ class LinkWorld : public CrawlHost, public Pages {
   void progress(int) override {}
   void pause(std::chrono::milliseconds time, const std::stop_token&) override { paused += time; }
   BrowserPage get(const PageRequest& request, std::stop_token) override {
-    if (request.profile.is_for_people()) refused_pages.push_back(request.address);
+    if (request.profile.is_for_people) refused_pages.push_back(request.address);
     return user(request);
   }
   void forget() override {}

@@ -299,7 +299,7 @@ TEST(Walls, OnePageOfASiteIsShownUntilItsWindowIsClosed) {
     std::vector<std::jthread> askers;
     for (const View hint : {"请登录", "请登录", "请完成验证", "请完成验证"})
       askers.emplace_back([&, hint] {
-        const PageProfile page{.hint = Text(hint), .tells_why = [](View, View) { return false; }};
+        const PageProfile page{.hint = Text(hint), .is_for_people = true};
         helpful.get({item_link, page}, {});
       });
   }

@@ -61,7 +61,7 @@ class AlbumWorld : public AlbumHost, public Pages {
   // A browser that runs no scripts.
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
     const PageProfile& profile = request.profile;
-    if (profile.is_for_people() && !profile.scrolls) refused_pages.push_back(request.address);
+    if (profile.is_for_people && !profile.scrolls) refused_pages.push_back(request.address);
     const Answer answer = http->send({.url = request.address}, stop);
     if (!answer.ok()) return {.end = BrowserPage::End::unreachable};
     const Text page = page_bytes_to_text(answer.body, answer.type);
