@@ -49,12 +49,12 @@ bool has_in_markup(View page, std::initializer_list<View> marks) {
                              [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
-// Shops keep notices ready for customers who click too quickly.
-Text remove_hidden(View html) {
+// Shops keep notices ready for customers who click too quickly. These marks in their tags hide them.
+Text remove_hidden(View html, std::initializer_list<View> marks) {
   Text page = remove_parts(html, "<!--", "-->");
-  for (const Text name : {"div", "p", "span"})
+  for (const Text name : {"div", "p", "span", "section"})
     for (const Text& tag : entries(page, "<" + name + " ", ">"))
-      if (contains_any(tag, {"display:none", "display: none", "hide", "modal", "dialog", "pop", "toast"}))
+      if (contains_any(" " + replace(tag, ": ", ":"), marks, Case::any))
         for (const Text& hidden : inside_each(page, tag + ">", name))
           page = replace(page, tag + ">" + hidden, ">");
   return page;
@@ -87,6 +87,12 @@ bool asks_to_pass_check(View sentence) {
          (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"}));
 }
 
+// Shops do so for their search and their news on every page.
+bool asks_for_input(View sentence) {
+  return contains(sentence, "请输入") &&
+         !contains_any(sentence, {"搜", "关键", "商品", "邮", "账号", "密码"});
+}
+
 bool says_gone(Text said) {
   // Only sites speak so, and of the page that was asked for.
   if (contains_any(said, {"该商品已下架", "此商品已下架", "该商品已下柜", "商品走丢了", "商品已经下架啦",
@@ -115,22 +121,37 @@ bool says_gone(Text said) {
       said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
 }
 
+// Whether a page that says "too often" offers a login behind these words, or in the form around them. One in
+// front of them belongs to the page's head, unless they speak of clicks.
+bool offers_login(View page) {
+  const View behind = from_last(page, "频繁"), front = page.substr(0, page.size() - behind.size());
+  const View form = from_last(front, "<form");
+  const View offer = page.substr(front.size() - (contains(form, "</form") ? 0 : form.size()));
+  return contains_any(contains(page, "操作过于频繁") ? page : offer, {"password", "验证码"}, Case::any) ||
+         contains_any(strip_html_to_text(offer), {"请登录", "请先登录", "登录后"});
+}
+
 // What a small page is that says "too often". Items' titles may say so, too, and on whole pages people may.
 enum class Limit { none, check, stands };
 Limit limit_of(View page) {
   if (!is_bare(page)) return Limit::none;
-  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"), said = sentences(text);
+  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"),
+             shown = remove_hidden(text, {"display:none", " hidden"}), said = sentences(shown);
   if (!says_too_often(said)) return Limit::none;
   if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
   Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
   for (const Text& frame : entries(page, "<iframe", ">")) forms += frame;
   for (const Text& form : entries(page, "<form", "</form"))
     if (!contains_any(form, {"search", "搜索", "password", "登录", "mail", "邮箱"}, Case::any)) forms += form;
-  if (std::ranges::any_of(lines(said), asks_to_pass_check) ||
+  if (std::ranges::any_of(lines(sentences(text)), asks_to_pass_check) ||  // Scripts may show it later.
       contains_any(forms, {"<img", "captcha"}, Case::any))
     return Limit::check;
-  if (contains(forms, "<input", Case::any)) return Limit::none;  // It may be a check in unknown words.
-  return says_too_often(sentences(remove_hidden(text))) ? Limit::stands : Limit::none;
+  // A class tells only by its name that it hides something: sliders lie in a "modal", too.
+  const Text open = remove_hidden(shown, {"hide", "modal", "dialog", "pop", "toast"});
+  const bool may_go_on =  // It may be a check in unknown words.
+      contains(forms, "<input", Case::any) || offers_login(open) ||
+      std::ranges::any_of(lines(said), asks_for_input);
+  return !may_go_on && says_too_often(sentences(open)) ? Limit::stands : Limit::none;
 }
 
 Refusal told_by(View address) {

@@ -144,6 +144,12 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, menu + "访问过于频繁<form id=login><img src=code.png><input name=code>", login},
            {shop, menu + "访问过于频繁，请输入手机号验证码", login},
            {shop, menu + "访问过于频繁<iframe src=//captcha.test.com></iframe>", login},
+           {shop, menu + "访问过于频繁<p>请输入下图的数字<img src=code.png><input name=code>", login},
+           {shop, menu + "访问过于频繁<p>请登录后再访问<form><input type=password></form>", login},
+           {shop, menu + "访问过于频繁，请<a href=/login><b>登录</b></a>", login},
+           {shop, "<form><input type=password><p>访问过于频繁，请稍后再试</form>", login},
+           {shop, "<form><input type=password></form><p>操作过于频繁，请稍后再试", login},
+           {shop, menu + "访问过于频繁，请稍后再试</p>请输入邮箱<input><a href=/login>登录</a>", limit},
            {shop, "<p>Too many requests. Please verify that you are human", login},
            {shop, "<p>Back in stock after too many requests", unknown},
            {shop, "<div class=notice style='display: none'><p>操作过于频繁，请稍后再试</div>", unknown},
@@ -173,6 +179,21 @@ TEST(Walls, SellersMayWriteWhatSitesSay) {
     User user;
     EXPECT_TRUE(user.run(site, item_link).finished()) << user.status_lines.back();
     EXPECT_TRUE(user.shown.empty());
+  }
+}
+
+// Shops keep them ready for customers who click too quickly.
+TEST(Walls, NoticesThatAreNotOpenHideNoItem) {
+  Site site = test_site();
+  site.page.marks = {"<title>"};
+  for (const Text notice :
+       {"<div style='DISPLAY: none'>操作过于频繁</div>图中为实物", "<p hidden>操作过于频繁，请完成验证</p>",
+        "<div class=tip>操作过于频繁</div>请输入刻字内容<a href=/login>登录</a>"}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", notice + test_page("Dress", "//img.test.com/1.jpg"));
+    User user;
+    EXPECT_TRUE(user.run(site, item_link).finished()) << notice;
+    EXPECT_TRUE(user.shown.empty()) << notice;
   }
 }
 
