@@ -9,6 +9,10 @@ packages=(
 log=build/setup.log
 trap 'echo; exit 130' INT
 
+# Debian's own tools and libraries come before those of conda, Homebrew or another Qt.
+users_path=$PATH PATH=/usr/sbin:/usr/bin:/sbin:/bin:$PATH
+[ -z "${LD_LIBRARY_PATH:-}" ] || LD_LIBRARY_PATH=/usr/lib/$(uname -m)-linux-gnu:$LD_LIBRARY_PATH
+
 say() { # the first of two texts where the system speaks Chinese, else the second
   if [[ ${LC_ALL:-${LC_MESSAGES:-${LANG:-}}} == zh* ]]; then echo "$1"; else echo "$2"; fi
 }
@@ -30,9 +34,9 @@ become_root() {
 }
 [ $UID != 0 ] || sudo() { "$@"; } # which root may not have
 
-# A copy from a read-only medium can't be written to, and `sudo ./run` leaves files that belong to root.
+# A copy from a read-only medium can't be written to, and `sudo ./run` or another user leaves files of his own.
 { chmod u+w .; mkdir -p build/release; chmod -R u+w build; } 2>/dev/null || true
-if [ ! -e build/release ] || [ -n "$(find build -user root ! -writable -print -quit 2>/dev/null)" ]; then
+if [ ! -e build/release ] || [ -n "$(find build ! -user $UID ! -writable -print -quit 2>/dev/null)" ]; then
   printf -v take_back "mkdir -p %q; chown -R $UID %q" "$PWD/build/release" "$PWD/build"
   become_root "$take_back"
   sudo bash -c "$take_back"
@@ -52,7 +56,7 @@ with_progress() {
     done
     [ ! -t 1 ] || printf '\r\033[K'
   } || {
-    if [ "${PIPESTATUS[1]}" != 0 ] || [ "$(df --output=avail build | tail -n 1)" -lt 100000 ] ||
+    if [ "${PIPESTATUS[1]}" != 0 ] || [ "$(df -k --output=avail build | tail -n 1)" -lt 100000 ] ||
       grep -qE "No space left on device|enough free space" "$log"; then
       say "磁盘已满。请腾出空间，然后再次启动。" "The disk is full. Please make room, then start again."
     elif grep -qE "^E: Unable to (locate|fetch)" "$log"; then
@@ -73,7 +77,7 @@ load_packages() {
                  s/^pmstatus:[^:]*:\([0-9]*\).*/$(say 正在安装软件包 "Installing packages"): \1 %/p
                  s/.*Could not get lock.*/$(say 等待系统完成更新 "Waiting for the system's updates")/p" sudo bash -c '
     trap "trap - INT; kill -INT \$\$" INT # apt ends as if all were well
-    export LC_ALL=C.UTF-8 DEBIAN_FRONTEND=noninteractive PATH=$PATH:/usr/sbin:/sbin
+    export LC_ALL=C.UTF-8 DEBIAN_FRONTEND=noninteractive
     apt="apt-get install -y --no-install-recommends -o APT::Status-Fd=1 -o Dpkg::Options::=--force-confold"
     until
       dpkg --force-confold --configure -a
@@ -114,13 +118,25 @@ is_of_these_sources() {
     [ -z "$(sources -cnewer "$built" ! -newer "$built" -print -quit)" ]
 }
 
+# A build sees nothing of the user's environment but what ccache reads, which fails where it can't write. A compiler takes
+# up to 0.5 GB of memory.
+cmake() {
+  local cache kept
+  { cache=$(ccache -k cache_dir) && mkdir -p "$cache" &&
+    [ -z "$(find "$cache/" -maxdepth 2 -type d ! -writable -print -quit)" ]; } 2>/dev/null ||
+    export CCACHE_DIR=$PWD/build/ccache
+  mapfile -t kept < <(env | grep -E "^(HOME|XDG_C|CCACHE_)")
+  env -i "${kept[@]}" PATH=/usr/bin:/bin LANG=C.UTF-8 CXX=g++ CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1 \
+    NINJA_STATUS="[%p] " CMAKE_BUILD_PARALLEL_LEVEL="$(awk -v cores="$(env -i nproc)" \
+      '/^MemAvailable/ { n = int($2 / 500000); print n < 1 ? 1 : n < cores ? n : cores }' /proc/meminfo)" cmake "$@"
+}
+
 # A build from nothing leaves the program, which the launcher starts, until there is a new one. ccache finds again
 # what was compiled.
 build() {
   flock -n 9 || say "另一个窗口正在编译，完成后自动继续。" "Another start is building. This goes on when it is done."
   flock 9 || true
   touch "$log" # Its date is the time to which others are compared.
-  export CCACHE_BASEDIR=$PWD CCACHE_NOHASHDIR=1 NINJA_STATUS="[%p] "
   # Sources from the future, left by a wrong clock or an archive from another time zone, would never count as built.
   sources \( -newer "$log" -o -cnewer "$log" \) -exec touch {} + || true
   is_of_these_sources || {

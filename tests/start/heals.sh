@@ -89,14 +89,26 @@ answer='echo "int version() { return 5; }" >version.cpp'
 expect "It had been tried before" "^version 4$"
 gone=none
 
+mkdir "$home/conda"
+for tool in cmake ninja g++ ccache ldd; do ln -s /bin/false "$home/conda/$tool"; done
+rm build/release/.ninja_log
+user=(env PATH="$home/conda:$PATH" CXX=clang++ HOME=/dev/null)
+expect "conda stood before the system's tools, and ccache couldn't write to the home" "^version 4$"
+user=(env -u QT_QPA_PLATFORM -u DISPLAY WAYLAND_DISPLAY=gone)
+expect "The session had ended that the display belonged to" "^There is no display"
+user=()
+
 if setpriv --reuid=65534 --clear-groups true 2>/dev/null; then # only root can play another user
   user=(setpriv --reuid=65534 --clear-groups)
   chmod -R a+rX "$home"
   sudo() { false; }
-  expect "The folder build belonged to root, and the user can't use sudo" "^su - -c "
   su() { bash -c "$3"; }
-  eval "$("${user[@]}" ./run 2>&1 | tail -n 1)"
-  expect "Root had run the line" "^version 4$"
+  for owner in root games; do
+    chown -R $owner build
+    expect "The folder build belonged to $owner, and the user can't use sudo" "^su - -c "
+    eval "$("${user[@]}" ./run 2>&1 | tail -n 1)"
+    expect "Root had run the line" "^version 4$"
+  done
 fi
 chmod -R a-w build
 expect "The folder had been copied from a read-only medium" "^version 4$"
