@@ -34,7 +34,7 @@ become_root() {
 }
 [ $UID != 0 ] || sudo() { "$@"; } # which root may not have
 
-# A copy from a read-only medium can't be written to, and `sudo ./run` or another user leaves files of his own.
+# A copy from a read-only medium can't be written to, nor can what another user has built, as root does in `sudo ./run`.
 { chmod u+w .; mkdir -p build/release; chmod -R u+w build; } 2>/dev/null || true
 if [ ! -e build/release ] || [ -n "$(find build ! -user $UID ! -writable -print -quit 2>/dev/null)" ]; then
   printf -v take_back "mkdir -p %q; chown -R $UID %q" "$PWD/build/release" "$PWD/build"
@@ -118,17 +118,18 @@ is_of_these_sources() {
     [ -z "$(sources -cnewer "$built" ! -newer "$built" -print -quit)" ]
 }
 
-# A build sees nothing of the user's environment but what ccache reads, which fails where it can't write. A compiler takes
-# up to 0.5 GB of memory.
+# Of the user's environment, a build sees only what ccache reads. Without a folder to write to, ccache fails, and without
+# 0.5 GB of memory a compiler does.
 cmake() {
-  local cache kept
+  local kept cache compilers
   { cache=$(ccache -k cache_dir) && mkdir -p "$cache" &&
     [ -z "$(find "$cache/" -maxdepth 2 -type d ! -writable -print -quit)" ]; } 2>/dev/null ||
     export CCACHE_DIR=$PWD/build/ccache
   mapfile -td "" kept < <(env -0 | grep -zE "^(HOME|XDG_C|CCACHE_)")
+  compilers=$(awk -v cores="$(env -u OMP_NUM_THREADS nproc)" '/^MemAvailable/ {
+    n = int($2 / 500000); print n < 1 ? 1 : n < cores ? n : cores }' /proc/meminfo)
   env -i "${kept[@]}" PATH=/usr/bin:/bin LANG=C.UTF-8 CXX=g++ CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1 \
-    NINJA_STATUS="[%p] " CMAKE_BUILD_PARALLEL_LEVEL="$(awk -v cores="$(env -i nproc)" \
-      '/^MemAvailable/ { n = int($2 / 500000); print n < 1 ? 1 : n < cores ? n : cores }' /proc/meminfo)" cmake "$@"
+    NINJA_STATUS="[%p] " CMAKE_BUILD_PARALLEL_LEVEL="$compilers" cmake "$@"
 }
 
 # A build from nothing leaves the program, which the launcher starts, until there is a new one. ccache finds again

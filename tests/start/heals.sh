@@ -91,8 +91,9 @@ gone=none
 
 mkdir "$home/conda"
 for tool in cmake ninja g++ ccache ldd; do ln -s /bin/false "$home/conda/$tool"; done
+: >"$home/conda/libstdc++.so.6"
 rm build/release/.ninja_log
-user=(env PATH="$home/conda:$PATH" CXX=clang++ HOME=/dev/null)
+user=(env PATH="$home/conda:$PATH" LD_LIBRARY_PATH="$home/conda" CXX=clang++ HOME=/dev/null)
 expect "conda stood before the system's tools, and ccache couldn't write to the home" "^version 4$"
 user=(env -u QT_QPA_PLATFORM -u DISPLAY WAYLAND_DISPLAY=gone)
 expect "The session had ended that the display belonged to" "^There is no display"
