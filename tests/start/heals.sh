@@ -99,9 +99,9 @@ user=(env -u QT_QPA_PLATFORM -u DISPLAY WAYLAND_DISPLAY=gone)
 expect "The session had ended that the display belonged to" "^There is no display"
 user=()
 
-if setpriv --reuid=65534 --clear-groups true 2>/dev/null; then # only root can play another user
+chmod -R a+rX "$home"
+if setpriv --reuid=65534 --clear-groups test -e "$PWD/run" 2>/dev/null; then # only root can play another user, who must get here
   user=(setpriv --reuid=65534 --clear-groups)
-  chmod -R a+rX "$home"
   sudo() { false; }
   su() { bash -c "$3"; }
   for owner in root games; do
