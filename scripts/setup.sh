@@ -118,8 +118,8 @@ is_of_these_sources() {
     [ -z "$(sources -cnewer "$built" ! -newer "$built" -print -quit)" ]
 }
 
-# Of the user's environment, a build sees only what ccache reads. Without a folder to write to, ccache fails, and without
-# 0.5 GB of memory a compiler does.
+# Of the user's environment, a build sees only what ccache reads. Without a folder to write to, ccache fails, and a
+# compiler fails without 0.5 GB of memory.
 cmake() {
   local kept cache compilers
   { cache=$(ccache -k cache_dir) && mkdir -p "$cache" &&

@@ -100,7 +100,7 @@ expect "The session had ended that the display belonged to" "^There is no displa
 user=()
 
 chmod -R a+rX "$home"
-if setpriv --reuid=65534 --clear-groups test -e "$PWD/run" 2>/dev/null; then # only root can play another user, who must get here
+if setpriv --reuid=65534 --clear-groups test -e "$PWD/run" 2>/dev/null; then # only root can play another user
   user=(setpriv --reuid=65534 --clear-groups)
   sudo() { false; }
   su() { bash -c "$3"; }
