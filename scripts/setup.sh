@@ -125,7 +125,7 @@ cmake() {
   { cache=$(ccache -k cache_dir) && mkdir -p "$cache" &&
     [ -z "$(find "$cache/" -maxdepth 2 -type d ! -writable -print -quit)" ]; } 2>/dev/null ||
     export CCACHE_DIR=$PWD/build/ccache
-  mapfile -td "" kept < <(env -0 | grep -zE "^(HOME|XDG_C|CCACHE_)")
+  mapfile -td "" kept < <(env -0 | grep -zE "^(HOME=|XDG_C|CCACHE_)")
   compilers=$(awk -v cores="$(env -u OMP_NUM_THREADS nproc)" '/^MemAvailable/ {
     n = int($2 / 500000); print n < 1 ? 1 : n < cores ? n : cores }' /proc/meminfo)
   env -i "${kept[@]}" PATH=/usr/bin:/bin LANG=C.UTF-8 CXX=g++ CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1 \
