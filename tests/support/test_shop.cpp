@@ -107,12 +107,12 @@ void send_only_part(Reply& reply, const Text& range) {
   reply.body = reply.body.substr(first, last - first + 1);
 }
 
-// The file of a folder host/path that answers a request, by the rules of TestShop::answer.
-std::optional<Path> find_file(const Path& root, const Address& asked) {
+// The file of a folder host/path that answers a request, by the rules of TestShop::answer; empty: there is
+// none. Each disk lists files in an order of its own, so names decide between equal ones.
+Path find_file(const Path& root, const Address& asked) {
   Path place = root / asked.place;
   if (std::filesystem::is_directory(place)) place /= "index.html";
-  std::optional<Path> best;
-  std::size_t most = 0;
+  std::pair<std::size_t, Path> best;  // by the parts of its query
   std::error_code none;
   for (const auto& entry : std::filesystem::directory_iterator(place.parent_path(), none)) {
     Path name = entry.path().filename();
@@ -121,10 +121,9 @@ std::optional<Path> find_file(const Path& root, const Address& asked) {
     own.query = Address("host/" + name.string()).query;
     const Text file_place = name.string().substr(0, name.string().find('?'));
     if (!entry.is_regular_file() || file_place != place.filename() || !own.answers(asked)) continue;
-    if (!best || own.query.size() > most) best = entry.path();
-    most = std::max(most, own.query.size());
+    best = std::max(best, {own.query.size(), entry.path()});
   }
-  return best;
+  return best.second;
 }
 
 Reply reply_from_file(const Path& file, const Address& asked) {
@@ -278,6 +277,7 @@ struct TestShop::Server {
       std::error_code none;
       for (const auto& entry : std::filesystem::directory_iterator(shops(), none))
         roots.push_back(entry.path());
+      std::ranges::sort(roots, std::greater());  // "jd_today", whose pages are newer, before "jd"
     }
     context = SSL_CTX_new(TLS_server_method());
     SSL_CTX_set_tlsext_servername_arg(context, this);
@@ -368,7 +368,7 @@ struct TestShop::Server {
     }
     if (best) return best->reply;
     for (const Path& root : roots) {
-      if (const auto file = find_file(root, asked)) return reply_from_file(*file, asked);
+      if (const Path file = find_file(root, asked); !file.empty()) return reply_from_file(file, asked);
     }
     return made_up_media(asked).value_or(Reply{.status = 404, .body = "<html>404 Not Found</html>"});
   }
