@@ -131,8 +131,9 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
   // Loading may not end when a picture server is silent. The page is looked at all the same, after eight
   // seconds. The text that the site sent is there sooner.
   connect(&page, &QWebEnginePage::loadStarted, this, [=, this, &profile] {
+    if (!viewed_.empty()) return;  // The view of a source has no pictures, and all lines only in the end.
     loads_until_ = Clock::now() + 8s;
-    if (viewed_.empty()) ready_page_.clear();
+    ready_page_.clear();
     look_after(profile.decode ? 2s : 8s);
   });
   connect(&page, &QWebEnginePage::loadFinished, this, [=, this, &profile] {

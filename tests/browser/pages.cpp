@@ -571,7 +571,7 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const Text check = "<button>I am here</button>";  // It answers the page's own question alone.
   for (const Text& page : {Text("<p>id=list"), check})
     shop().once("sent.com/checked", {.body = page, .type = "text/html"});
-  shop().page("sent.com/checked", "<p>id=list");
+  shop().answer("sent.com/checked", {.body = "<p>id=list", .type = "text/html", .delay = 3s});
   shop().page("sent.com/built",
               "<script>setTimeout(() => document.body.innerHTML = '<ul id=' + 'list>', 500)</script>");
   Service service;
@@ -582,9 +582,11 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const Text offers_login = "<div class=login-form></div><img src=/silent.jpg>" + Text(30000, ' ');
   shop().answer("sent.com/silent.jpg", {.delay = 60s});
   shop().answer("sent.com/whole", {.body = gbk_bytes(item + offers_login), .type = "text/html"});
-  const auto begin = std::chrono::steady_clock::now();
+  // What scripts make of the same page is read only after eight seconds, because a picture is silent.
+  Service other;
+  auto as_built = other.ask("http://sent.com/whole", {.ready = holds("login-form")});
   EXPECT_TRUE(Service::answer(service.ask("http://sent.com/whole", profile)).is_whole);
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, 7s) << "it waits for a silent picture";
+  EXPECT_NE(as_built.wait_for(0s), std::future_status::ready) << "it waits for a silent picture";
   for (const Text page : {"free", "fenced", "silent"}) {
     const BrowserPage shown = Service::answer(service.ask("http://sent.com/" + page, profile));
     EXPECT_TRUE(shown.is_whole) << page;
@@ -598,6 +600,7 @@ TEST(Pages, ComeAsTheSiteSentThem) {
   const BrowserPage shown = Service::answer(service.ask("http://sent.com/built", built));
   EXPECT_EQ(shown.end, End::ready);
   EXPECT_FALSE(shown.is_whole);
+  EXPECT_EQ(Service::answer(std::move(as_built)).end, End::ready);
 }
 
 // Adverts do so.
