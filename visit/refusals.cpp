@@ -9,10 +9,13 @@
 
 namespace {
 
+bool shows_nothing(View page) {
+  return !contains(page, "<img", Case::any) && trim(strip_html_to_text(remove_scripts(page))).empty();
+}
+
 // Some checks show nothing: they set a cookie and load the page again.
 bool only_sets_cookie(View page) {
-  return is_bare(page) && contains(page, "document.cookie") && !contains(page, "<img", Case::any) &&
-         trim(strip_html_to_text(remove_scripts(page))).empty();
+  return is_bare(page) && contains(page, "document.cookie") && shows_nothing(page);
 }
 
 constexpr View titles_of_checks[] = {"Captcha Interception",
@@ -87,10 +90,10 @@ bool asks_to_pass_check(View sentence) {
          (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"}));
 }
 
-// Shops do so for their search and their news on every page.
+// Shops write "请输入" for their search, their news and their login on every page, too.
 bool asks_for_input(View sentence) {
   return contains(sentence, "请输入") &&
-         !contains_any(sentence, {"搜", "关键", "商品", "邮", "账号", "密码"});
+         contains_any(sentence, {"下图", "图片", "图形", "数字", "字母", "结果", "答案"});
 }
 
 bool says_gone(Text said) {
@@ -127,16 +130,29 @@ bool offers_login(View page) {
   const View behind = from_last(page, "频繁"), front = page.substr(0, page.size() - behind.size());
   const View form = from_last(front, "<form");
   const View offer = page.substr(front.size() - (contains(form, "</form") ? 0 : form.size()));
-  return contains_any(contains(page, "操作过于频繁") ? page : offer, {"password", "验证码"}, Case::any) ||
+  return contains_any(contains(page, "操作过于频繁") ? page : offer,
+                      {"=\"password\"", "='password'", "=password", "验证码"}, Case::any) ||
          contains_any(strip_html_to_text(offer), {"请登录", "请先登录", "登录后"});
 }
 
+// Without these tags a text is a piece of a description, and its seller may have written anything.
+bool is_document(View text) {
+  return contains_any(text, {"<html", "<head", "<body", "<title", "<script"}, Case::any);
+}
+
 // What a small page is that says "too often". Items' titles may say so, too, and on whole pages people may.
-enum class Limit { none, check, stands };
+enum class Limit {
+  none,  // It doesn't say so.
+  check,
+  may_be_check,  // The user can do something there.
+  stands
+};
 Limit limit_of(View page) {
   if (!is_bare(page)) return Limit::none;
   const Text text = remove_parts(remove_scripts(page), "<title", "</title>"),
-             shown = remove_hidden(text, {"display:none", " hidden"}), said = sentences(shown);
+             shown = remove_hidden(text, {"display:none", " hidden"});
+  // Where all is hidden, scripts will show it.
+  const Text said = sentences(shows_nothing(shown) ? text : shown);
   if (!says_too_often(said)) return Limit::none;
   if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
   Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
@@ -148,10 +164,10 @@ Limit limit_of(View page) {
     return Limit::check;
   // A class tells only by its name that it hides something: sliders lie in a "modal", too.
   const Text open = remove_hidden(shown, {"hide", "modal", "dialog", "pop", "toast"});
-  const bool may_go_on =  // It may be a check in unknown words.
-      contains(forms, "<input", Case::any) || offers_login(open) ||
-      std::ranges::any_of(lines(said), asks_for_input);
-  return !may_go_on && says_too_often(sentences(open)) ? Limit::stands : Limit::none;
+  if (!says_too_often(sentences(open))) return Limit::none;
+  const bool may_be_check = contains(forms, "<input", Case::any) || offers_login(open) ||
+                            std::ranges::any_of(lines(said), asks_for_input);
+  return may_be_check ? Limit::may_be_check : Limit::stands;
 }
 
 Refusal told_by(View address) {
@@ -175,9 +191,7 @@ bool has_check_as_title(View page) {
 
 bool is_check(View page) {
   if (only_sets_cookie(page) || has_check_as_title(page)) return true;
-  // Without these tags a page is a piece of a description, and its seller may have written anything.
-  if (!is_bare(page) || !contains_any(page, {"<html", "<head", "<body", "<title", "<script"}, Case::any))
-    return false;
+  if (!is_bare(page) || !is_document(page)) return false;
   return has_check_in_title(page) || limit_of(page) == Limit::check ||
          contains_any(page, {"请按住滑块", "Checking your browser before you access",
                              "Click the button below to continue shopping", "detected unusual traffic"}) ||
@@ -201,6 +215,10 @@ bool is_check(View page) {
                               "antiFlag",
                               "captcha.made-in-china.com",
                               "passport.weibo.com/visitor"});
+}
+
+bool speaks_of_limit(View page) {
+  return is_document(page) && limit_of(page) != Limit::none;
 }
 
 bool has_login_in_title(View page) {

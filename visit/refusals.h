@@ -6,6 +6,8 @@
 bool is_check(View page);
 // Whether the whole title is that of a check. Items may be called nearly so, as labels for "安全验证" are.
 bool has_check_as_title(View page);
+// Whether a page says that the site is asked too often, whatever else it offers.
+bool speaks_of_limit(View page);
 // Whether the title speaks of a login, among other words.
 bool has_login_in_title(View page);
 // Whether a page that isn't the wanted one may want something of the user. Whole pages offer a login, too.

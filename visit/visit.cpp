@@ -34,9 +34,11 @@ bool is_login(View piece) {
   return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
-// No description does so. Checks in words that nobody has met yet do.
-bool only_wants_click(View piece) {
-  return contains_any(piece, {"<button", "<input"}, Case::any) && !contains(piece, "<img", Case::any);
+// Without pictures, no description wants a click or says "too often". Checks in words that nobody has met yet
+// and limits do.
+bool is_notice(View piece) {
+  return !contains(piece, "<img", Case::any) &&
+         (contains_any(piece, {"<button", "<input"}, Case::any) || speaks_of_limit(piece));
 }
 
 bool is_wall(View piece) {
@@ -101,7 +103,7 @@ Reading reading_of(BrowserPage page) {
 
 bool holds(View answer, const Marks& marks) {
   return std::ranges::any_of(marks, [&](const Text& mark) {
-    if (mark == any_html) return is_html(answer) && !is_wall(answer) && !only_wants_click(answer);
+    if (mark == any_html) return is_html(answer) && !is_wall(answer) && !is_notice(answer);
     if (mark == any_style_sheet) return is_style_sheet(answer);
     return !mark.empty() && contains(answer, mark);
   });

@@ -150,6 +150,9 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, "<form><input type=password><p>访问过于频繁，请稍后再试</form>", login},
            {shop, "<form><input type=password></form><p>操作过于频繁，请稍后再试", login},
            {shop, menu + "访问过于频繁，请稍后再试</p>请输入邮箱<input><a href=/login>登录</a>", limit},
+           {shop, menu + "访问过于频繁，请稍后再试</p>请输入品牌<input><a href=/lost-password>帮助</a>",
+            limit},
+           {shop, "<div style='display: none'>访问过于频繁，请完成验证</div><script src=check.js>", login},
            {shop, "<p>Too many requests. Please verify that you are human", login},
            {shop, "<p>Back in stock after too many requests", unknown},
            {shop, "<div class=notice style='display: none'><p>操作过于频繁，请稍后再试</div>", unknown},
@@ -180,6 +183,10 @@ TEST(Walls, SellersMayWriteWhatSitesSay) {
     EXPECT_TRUE(user.run(site, item_link).finished()) << user.status_lines.back();
     EXPECT_TRUE(user.shown.empty());
   }
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", "//img.test.com/1.jpg"));
+  shop.page("www.test.com/description", "<html><p>访问过于频繁，请<a href=/login>登录</a></p></html>");
+  EXPECT_FALSE(User().run(site, item_link).finished()) << "no seller writes whole pages so";
 }
 
 // Shops keep them ready for customers who click too quickly.
