@@ -379,11 +379,14 @@ bool PageVisit::has_all(View page) const {
 }
 
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
-// scrolled it to its end has waited for them.
+// scrolled it to its end has waited for them. Adverts may change it for ever: where no part is missed, some
+// time is enough.
 bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   if (!profile.is_for_people || profile.scrolls) return true;
-  return stands_for(seen, has_all(ready_page_) ? 1s : most_building);
+  const bool is_late = Clock::now() > ready_since_ + slow_building;
+  const bool is_sure = comes_at_once() || (profile.has_all ? has_all(ready_page_) : is_late);
+  return stands_for(seen, is_sure ? 1s : most_building);
 }
 
 // Whether what is wanted stands in the text that the site sends, or in one value of the page's scripts. Else

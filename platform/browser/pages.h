@@ -54,7 +54,8 @@ struct PageProfile {
   // Whether a page that isn't ready tells why, as that of an item that is gone does. Some tell it by their
   // address alone: they are asked with an empty page first.
   std::function<bool(View address, View page)> tells_why{};
-  // Whether scripts have added the last part that is wanted. Null: all parts come at once.
+  // Whether scripts have added the last part that is wanted. Null: no part is missed, but others may come
+  // late.
   std::function<bool(View page)> has_all{};
   // Other pages for people that hold little may be checks that nobody has met yet. The user sees them for a
   // while, unless he has let one of this site go by.

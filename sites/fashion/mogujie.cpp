@@ -43,8 +43,8 @@ extern const Site download_mogujie_item{
     .page = {.by_scripts = true,
              .browser =
                  [](Item& item) {
-                   const bool wanted = item.settings().options.sku_pictures;
-                   const auto has_colours = [=](View page) { return !wanted || !colours_in(page).empty(); };
+                   if (!item.settings().options.sku_pictures) return PageRequest{};
+                   const auto has_colours = [](View page) { return !colours_in(page).empty(); };
                    return PageRequest{{}, {.has_all = has_colours}};
                  }},
     .read_page =

@@ -66,10 +66,8 @@ extern const Site download_vip_item{
     .page = {.by_scripts = true,
              .browser =
                  [](Item& item) {
-                   const bool wanted = item.settings().options.description_pictures;
-                   const auto has_description = [=](View page) {
-                     return !wanted || !description(page).empty();
-                   };
+                   if (!item.settings().options.description_pictures) return PageRequest{};
+                   const auto has_description = [](View page) { return !description(page).empty(); };
                    return PageRequest{{}, {.has_all = has_description}};
                  }},
     .read_page =

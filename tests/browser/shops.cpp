@@ -70,6 +70,22 @@ TEST(PageShops, ScriptsBuildVipPages) {
   expect_item_from_browser(shops() / "vip_today/expected_in_browser.txt", "", false);
 }
 
+TEST(PageShops, ColoursOfVipComeAlsoWhereNobodyWantsTheDescription) {
+  const Text link = "https://detail.vip.com/detail-1-77.html", image = "<img data-original=//a.vpimg2.com/";
+  shop().page(link,
+              "<meta charset=utf-8><title>围巾</title><body><script>document.body.innerHTML = "
+              "'<div class=\"pic-' + 'sliderwrap\">" +
+                  image +
+                  "1.jpg></div>';"
+                  "setTimeout(() => { document.body.innerHTML += '<div class=\"color-' + 'list\">" +
+                  image + "red.jpg alt=红></div>' }, 2500);</script>");
+  User user;
+  user.wishes.options.description_pictures = false;
+  EXPECT_TRUE(user.fetch(job_for(link, false).worker, link).finished());
+  EXPECT_TRUE(
+      std::ranges::any_of(user.files(), [](const auto& file) { return contains(file, "属性图/红.jpg"); }));
+}
+
 TEST(PageShops, DangdangWantsABrowserFirst) {
   const Bytes script =
       "<html><head></head><body><textarea id=\"renderData\" "
