@@ -71,8 +71,8 @@ ListPage ask_browser(Crawl& crawl, const CrawlRoute& way, const Text& address, i
   ListPage page;
   PageRequest request{address, *way.browser};
   request.profile.ready = [&](View text) { return read_list(crawl, way, number, text, page.links); };
-  request.profile.tells_why = [](View at, View text) {
-    return refusal_of({.url = Text(at)}, text) == Refusal::too_often;
+  request.profile.tells_why = [](const Answer& answer, View text) {
+    return refusal_of(answer, text) == Refusal::too_often;
   };
   if (!request.profile.pager.next.empty()) {
     request.number = number;

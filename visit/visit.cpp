@@ -259,8 +259,8 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
       return may_want_user(text) || (stands && stands(text));
     };
     profile.is_for_people = true;
-    profile.tells_why = [](View at, View text) {
-      return refusal_of({.url = Text(at)}, text) != Refusal::none;
+    profile.tells_why = [](const Answer& answer, View text) {
+      return refusal_of(answer, text) != Refusal::none;
     };
     profile.reloads = 1;
     if (!request.by_scripts) profile.decode = page_bytes_to_text;

@@ -298,7 +298,9 @@ bool PageVisit::gives_no_page(Kind kind, View source) const {
 bool PageVisit::tells_why(View text) const {
   const auto& question = order_->request.profile.tells_why;
   bool tells = false;
-  order_->ask([&] { tells = question && question(address(), text); });
+  const bool by_status = !text.empty() && !user_acts();  // He may get one while he passes a check.
+  order_->ask(
+      [&] { tells = question && question({.status = by_status ? status_ : 0, .url = address()}, text); });
   return tells;
 }
 
@@ -330,8 +332,8 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
   if (!stands_for(seen, most_building)) return;
-  if (Answer{.status = status_}.limited() && !user_acts()) return end(End::unreachable);
-  const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
+  const bool is_finished =
+      comes_at_once() || Answer{.status = status_}.limited() || stands_for(seen, slow_building);
   if ((is_finished || is_bare(source)) && tells_why(told)) return end(End::timed_out, std::move(told));
   if (!is_finished || user_acts()) return;
   if (is_bare(source) && offers_something(source) && !profile.hint.empty())

@@ -8,6 +8,8 @@
 
 #include "platform/text_codec.h"
 
+struct Answer;
+
 // The account field of a shop's login page. Passwords are the user's and the browser's business.
 struct LoginForm {
   Text shop{};    // the section of the settings that keeps the account
@@ -53,7 +55,7 @@ struct PageProfile {
   bool is_for_people = false;
   // Whether a page that isn't ready tells why, as that of an item that is gone does. Some tell it by their
   // address alone: they are asked with an empty page first.
-  std::function<bool(View address, View page)> tells_why{};
+  std::function<bool(const Answer&, View page)> tells_why{};
   // Whether scripts have added the last part that is wanted. Null: no part is missed, but others may come
   // late.
   std::function<bool(View page)> has_all{};

@@ -90,6 +90,17 @@ TEST(Searches, EndAtOnceWhereTheSiteIsAskedTooOften) {
   }
 }
 
+TEST(Searches, ShowACheckThatComesWithTheStatusOfALimit) {
+  const Text search = "category.vip.com/suggest.php",
+             check =
+                 "<meta charset=utf-8><title>提示</title><p>访问过于频繁，请完成验证后继续</p>"
+                 "<a autofocus href=?passed=1>验证</a>";
+  shop().answer(search, {.status = 429, .body = check, .type = "text/html"});
+  shop().page(search + "?passed=1", "<a href=\"//detail.vip.com/detail-77-5200.html\">Tea</a>");
+  EXPECT_EQ(collect_before_user({&search_vip_keyword, {.keyword = "茶", .last_page = 1}}, true),
+            "共获得 1 个宝贝链接！");
+}
+
 struct Albums : BehindACheck {};
 TEST_P(Albums, ComeWholeOnceTheUserHasPassed) {
   AlbumWorld world;

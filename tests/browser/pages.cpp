@@ -614,7 +614,7 @@ TEST(Pages, ThatNeverStopChangingAreThereAllTheSame) {
   const PageProfile profile{.ready = holds("there"),
                             .needs_user = holds("login-form"),
                             .is_for_people = true,
-                            .tells_why = [](View, View) { return false; }};
+                            .tells_why = [](const Answer&, View) { return false; }};
   const BrowserPage item = Service::answer(service.ask("http://restless.com/item", profile));
   EXPECT_EQ(item.end, End::ready);
   EXPECT_TRUE(contains(item.source, "there"));
@@ -638,7 +638,7 @@ TEST(Pages, ThatNobodyCanOpenShowNoWindow) {
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
                             .is_for_people = true,
-                            .tells_why = [](View, View page) { return contains(page, "已下架"); }};
+                            .tells_why = [](const Answer&, View page) { return contains(page, "已下架"); }};
   for (const auto& [page, status] :
        {std::pair{"404", 404}, {"429", 429}, {"503", 503}, {"sold", 200}, {"refused", 403}, {"file", 0}}) {
     auto asked = service.ask("http://gone.com/" + Text(page), profile);
@@ -667,7 +667,7 @@ TEST(Pages, InUnknownWordsWaitOnlyForWhoTouchesThem) {
                             .hint = "请登录",
                             .decode = page_bytes_to_text,
                             .is_for_people = true,
-                            .tells_why = [](View, View) { return false; }};
+                            .tells_why = [](const Answer&, View) { return false; }};
   EXPECT_EQ(Service::answer(service.ask("http://unknown.com/", profile)).end, End::let_by);
   auto page = service.ask("http://unknown.com/", profile);
   ASSERT_TRUE(wait_until(window_on_screen));

@@ -101,7 +101,7 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
       const Answer answer = http->send({.url = request.address}, {});
       const Text page = page_bytes_to_text(answer.body, answer.type);
       if (request.profile.wants_user(page)) return {.end = BrowserPage::End::closed};
-      const bool tells = request.profile.tells_why(answer.url, page);
+      const bool tells = request.profile.tells_why({.url = answer.url}, page);
       return {BrowserPage::End::timed_out, tells ? page : "", answer.url, answer.status};
     }
   };

@@ -374,7 +374,7 @@ TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
       const Text gone =
           R"(<script>window.rawData={"store":{"initDataObj":{"goods":null,"needLogin":false}}};</script>)";
       ++asked;
-      const bool closes = request.profile.tells_why(request.address, gone);
+      const bool closes = request.profile.tells_why({.url = request.address}, gone);
       return {closes ? BrowserPage::End::timed_out : BrowserPage::End::closed, gone, request.address, 200};
     }
   };
