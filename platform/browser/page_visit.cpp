@@ -334,7 +334,8 @@ void PageVisit::end_without_page(const QVariantList& seen, View source, Text tol
   if (!stands_for(seen, most_building)) return;
   const bool is_finished =
       comes_at_once() || Answer{.status = status_}.limited() || stands_for(seen, slow_building);
-  if ((is_finished || is_bare(source)) && tells_why(told)) return end(End::timed_out, std::move(told));
+  const bool may_tell = is_finished || (profile.is_for_people && is_bare(source));  // Lists may come late.
+  if (may_tell && tells_why(told)) return end(End::timed_out, std::move(told));
   if (!is_finished || user_acts()) return;
   if (is_bare(source) && offers_something(source) && !profile.hint.empty())
     return ask_user(Asked::maybe_check);

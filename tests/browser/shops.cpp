@@ -58,7 +58,7 @@ TEST(PageShops, ColoursThatAPageDoesntAddInTimeHoldTheLink) {
       {"", true, true}, {adverts, true, false}, {adverts, false, true}, {adverts + colours, true, true}};
   for (const auto& [scripts, wants_colours, is_whole] : cases) {
     shop().page(link, begin + scripts + "</script>");
-    User user({.hidden = is_whole ? 60s : 10s});
+    User user({.hidden = scripts == adverts ? 10s : 60s});
     user.wishes.options.sku_pictures = wants_colours;
     EXPECT_EQ(user.fetch(job_for(link, false).worker, link).finished(), is_whole) << scripts;
     EXPECT_EQ(contains(user.status_lines.back(), "内容可能不全"), !is_whole) << user.status_lines.back();
