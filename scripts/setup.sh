@@ -118,15 +118,15 @@ is_of_these_sources() {
     [ -z "$(sources -cnewer "$built" ! -newer "$built" -print -quit)" ]
 }
 
-# Of the user's environment, a build sees only what ccache reads. Without a folder to write to, ccache fails, and a
-# compiler fails without 0.5 GB of memory.
+# Of the user's environment, a build sees only what ccache reads, and where temporary files go. Without a folder to
+# write to, ccache fails, and a compiler fails without 0.5 GB of memory.
 cmake() {
   local kept cache compilers
   { cache=$(ccache -k cache_dir) && mkdir -p "$cache" &&
     [ -z "$(find "$cache/" -maxdepth 2 -type d ! -writable -print -quit)" ]; } 2>/dev/null ||
     export CCACHE_DIR=$PWD/build/ccache
-  mapfile -td "" kept < <(env -0 | grep -zE "^(HOME=|XDG_C|CCACHE_)")
-  compilers=$(awk -v cores="$(env -u OMP_NUM_THREADS nproc)" '/^MemAvailable/ {
+  mapfile -td "" kept < <(env -0 | grep -azE "^(HOME=|TMPDIR=|XDG_C|CCACHE_)")
+  compilers=$(awk -v cores="$(env -i nproc)" '/^MemAvailable/ {
     n = int($2 / 500000); print n < 1 ? 1 : n < cores ? n : cores }' /proc/meminfo)
   env -i "${kept[@]}" PATH=/usr/bin:/bin LANG=C.UTF-8 CXX=g++ CCACHE_BASEDIR="$PWD" CCACHE_NOHASHDIR=1 \
     NINJA_STATUS="[%p] " CMAKE_BUILD_PARALLEL_LEVEL="$compilers" cmake "$@"
