@@ -130,8 +130,8 @@ bool offers_login(View page) {
   const View behind = from_last(page, "频繁"), front = page.substr(0, page.size() - behind.size());
   const View form = from_last(front, "<form");
   const View offer = page.substr(front.size() - (contains(form, "</form") ? 0 : form.size()));
-  return contains_any(contains(page, "操作过于频繁") ? page : offer,
-                      {"=\"password\"", "='password'", "=password", "验证码"}, Case::any) ||
+  const View place = contains(page, "操作过于频繁") ? page : offer;
+  return has_password_field(place) || contains(place, "验证码") ||
          contains_any(strip_html_to_text(offer), {"请登录", "请先登录", "登录后"});
 }
 
@@ -215,6 +215,10 @@ bool is_check(View page) {
                               "antiFlag",
                               "captcha.made-in-china.com",
                               "passport.weibo.com/visitor"});
+}
+
+bool has_password_field(View page) {
+  return contains_any(page, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
 bool speaks_of_limit(View page) {

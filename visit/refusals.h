@@ -8,6 +8,8 @@ bool is_check(View page);
 bool has_check_as_title(View page);
 // Whether a page says that the site is asked too often, whatever else it offers.
 bool speaks_of_limit(View page);
+// Whether people can sign in there. Whole pages offer a login, too.
+bool has_password_field(View page);
 // Whether the title speaks of a login, among other words.
 bool has_login_in_title(View page);
 // Whether a page that isn't the wanted one may want something of the user. Whole pages offer a login, too.

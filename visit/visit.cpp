@@ -29,11 +29,6 @@ constexpr int most_tries = 3, tries_for_page = 2, most_windows = 3;
 constexpr int forbidden = 403, no_more = 410, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
-// Where no mark tells. Whole pages offer a login, too.
-bool is_login(View piece) {
-  return contains_any(piece, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
-}
-
 // Without pictures, no description wants a click or says "too often". Checks in words that nobody has met yet
 // and limits do.
 bool is_notice(View piece) {
@@ -42,7 +37,7 @@ bool is_notice(View piece) {
 }
 
 bool is_wall(View piece) {
-  return is_login(piece) || is_alibaba_wall(piece) || is_check(piece);
+  return has_password_field(piece) || is_alibaba_wall(piece) || is_check(piece);
 }
 
 // It may come as a JSON string, and begin with plain words.
@@ -119,7 +114,7 @@ bool asks_for_login(const Answer& answer) {
   if (!answer.ok()) return false;
   const Text page = page_bytes_to_text(answer.body, answer.type);
   return is_login_address(answer.url) || is_alibaba_wall(page) || is_check(page) ||
-         has_login_in_title(page) || (is_bare(page) && is_login(page));
+         has_login_in_title(page) || (is_bare(page) && has_password_field(page));
 }
 
 void VisitHost::pause(std::chrono::milliseconds time, const std::stop_token& stop) {
