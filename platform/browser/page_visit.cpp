@@ -298,7 +298,8 @@ bool PageVisit::gives_no_page(Kind kind, View source) const {
 bool PageVisit::tells_why(View text) const {
   const auto& question = order_->request.profile.tells_why;
   bool tells = false;
-  const bool by_status = !text.empty() && !user_acts();  // He may get one while he passes a check.
+  // While the user passes a check, its answers may have the status of a limit.
+  const bool by_status = !text.empty() && !user_acts();
   order_->ask(
       [&] { tells = question && question({.status = by_status ? status_ : 0, .url = address()}, text); });
   return tells;
