@@ -59,9 +59,8 @@ BrowserPage Network::get(const PageRequest& request, std::stop_token stop) {
   for (;;) {
     const auto begin = Clock::now();
     BrowserPage page = pages_.get(request, stop);
-    const auto& has_all = request.profile.has_all;
     const bool failed = page.end == BrowserPage::End::unreachable || page.end == BrowserPage::End::timed_out;
-    const bool lacks_part = page.end == BrowserPage::End::ready && has_all && !has_all(page.source);
+    const bool lacks_part = page.end == BrowserPage::End::ready && request.profile.lacks_part(page.source);
     if ((!failed && !lacks_part) || !waited(begin, stop)) return page;
   }
 }

@@ -176,7 +176,7 @@ std::unique_ptr<PageWindow> PageVisit::take_list() {
 void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
   if (!ready_page_.empty() && Clock::now() > std::min(limit_, ready_since_ + limits_.hidden))
-    return end(End::ready, ready_page_, !order_->request.profile.decode && has_all(ready_page_));
+    return end(End::ready, ready_page_, !order_->request.profile.decode && is_whole(ready_page_));
   if (Clock::now() > limit_) return end(closed_ || user_acts() ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())
@@ -257,7 +257,7 @@ void PageVisit::judge(const QVariantList& seen) {
   if (profile.decode && may_be_page) return read_as_sent(seen, kind, std::move(source));
 
   const bool is_wanted = kind == Kind::ready && items_before_.empty() && number_ == order_->request.number;
-  if (closed_) return is_wanted ? end(End::ready, source, has_all(source)) : end(End::closed);
+  if (closed_) return is_wanted ? end(End::ready, source, is_whole(source)) : end(End::closed);
   switch (kind) {
     case Kind::nothing:
       return;
@@ -375,11 +375,10 @@ void PageVisit::keep(Text source) {
   ready_page_ = std::move(source);
 }
 
-bool PageVisit::has_all(View page) const {
-  const auto& question = order_->request.profile.has_all;
-  bool has_all = !question;
-  if (question) order_->ask([&] { has_all = question(page); });
-  return has_all;
+bool PageVisit::is_whole(View page) const {
+  bool is_whole = false;
+  order_->ask([&] { is_whole = !order_->request.profile.lacks_part(page); });
+  return is_whole;
 }
 
 // Scripts may add the last parts of a page for people later than what tells that it is there. Who has
@@ -389,7 +388,8 @@ bool PageVisit::is_built(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   if (!profile.is_for_people || profile.scrolls) return true;
   const bool is_late = Clock::now() > ready_since_ + slow_building;
-  const bool is_sure = comes_at_once() || (profile.has_all ? has_all(ready_page_) : is_late);
+  bool is_sure = comes_at_once() || (is_late && !profile.needs_all);
+  order_->ask([&] { is_sure |= profile.has_all && profile.has_all(ready_page_); });
   return stands_for(seen, is_sure ? 1s : most_building);
 }
 

@@ -85,7 +85,7 @@ class PageVisit final : public QObject {
   bool counts(View text) const;
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   void keep(Text source);
-  bool has_all(View page) const;
+  bool is_whole(View page) const;
   bool is_built(const QVariantList& seen);
   bool comes_at_once() const;
   bool scrolls_on(const QVariantList& seen);

@@ -56,9 +56,9 @@ struct PageProfile {
   // Whether a page that isn't ready tells why, as that of an item that is gone does. Some tell it by their
   // address alone: they are asked with an empty page first.
   std::function<bool(const Answer&, View page)> tells_why{};
-  // Whether scripts have added the last part that is wanted. Null: no part is missed, but others may come
-  // late.
+  // Whether scripts have added the part that comes last. Null: nobody knows, which takes longer.
   std::function<bool(View page)> has_all{};
+  bool needs_all = false;  // The user wants that part, so a page without it isn't whole.
   // Other pages for people that hold little may be checks that nobody has met yet. The user sees them for a
   // while, unless he has let one of this site go by.
   bool shows_unknown = true;
@@ -67,6 +67,7 @@ struct PageProfile {
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
   LoginForm login{};
 
+  bool lacks_part(View page) const { return needs_all && !has_all(page); }
   bool wants_user(View page) const {
     return needs_user ? needs_user(page) : !hint.empty() && ready && !ready(page);
   }

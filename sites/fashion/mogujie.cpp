@@ -43,9 +43,9 @@ extern const Site download_mogujie_item{
     .page = {.by_scripts = true,
              .browser =
                  [](Item& item) {
-                   if (!item.settings().options.sku_pictures) return PageRequest{};
                    const auto has_colours = [](View page) { return !colours_in(page).empty(); };
-                   return PageRequest{{}, {.has_all = has_colours}};
+                   return PageRequest{
+                       {}, {.has_all = has_colours, .needs_all = item.settings().options.sku_pictures}};
                  }},
     .read_page =
         [](Item& item) {

@@ -66,9 +66,10 @@ extern const Site download_vip_item{
     .page = {.by_scripts = true,
              .browser =
                  [](Item& item) {
-                   if (!item.settings().options.description_pictures) return PageRequest{};
                    const auto has_description = [](View page) { return !description(page).empty(); };
-                   return PageRequest{{}, {.has_all = has_description}};
+                   return PageRequest{{},
+                                      {.has_all = has_description,
+                                       .needs_all = item.settings().options.description_pictures}};
                  }},
     .read_page =
         [](Item& item) {

@@ -365,7 +365,8 @@ TEST_F(BatchTest, OpensAPageAgainThatLacksAPartForWantOfTheNetwork) {
   } world;
   Network network(world, world, world);
   network.begin({});
-  const PageProfile profile{.has_all = [](View page) { return contains(page, "colours"); }};
+  const PageProfile profile{.has_all = [](View page) { return contains(page, "colours"); },
+                            .needs_all = true};
   EXPECT_EQ(network.get({"https://a.cn", profile}, {}).source, "pictures, colours");
 }
 
