@@ -149,17 +149,18 @@ enum class Limit {
 };
 Limit limit_of(View page) {
   if (!is_bare(page)) return Limit::none;
-  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"),
-             shown = remove_hidden(text, {"display:none", " hidden"});
+  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"), all = sentences(text);
+  if (!says_too_often(all)) return Limit::none;
+  const Text shown = remove_hidden(text, {"display:none", " hidden"});
   // Where all is hidden, scripts will show it.
-  const Text said = sentences(shows_nothing(shown) ? text : shown);
+  const Text said = shows_nothing(shown) ? all : sentences(shown);
   if (!says_too_often(said)) return Limit::none;
   if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
   Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
   for (const Text& frame : entries(page, "<iframe", ">")) forms += frame;
   for (const Text& form : entries(page, "<form", "</form"))
     if (!contains_any(form, {"search", "搜索", "password", "登录", "mail", "邮箱"}, Case::any)) forms += form;
-  if (std::ranges::any_of(lines(sentences(text)), asks_to_pass_check) ||  // Scripts may show it later.
+  if (std::ranges::any_of(lines(all), asks_to_pass_check) ||  // Scripts may show it later.
       contains_any(forms, {"<img", "captcha"}, Case::any))
     return Limit::check;
   // A class tells only by its name that it hides something: sliders lie in a "modal", too.

@@ -222,13 +222,12 @@ std::optional<PageVisit::Sight> PageVisit::recognise(const QVariantList& seen) {
     if (sight.kind != Kind::another) return;
     sight.source = from_qstring(seen.value(Shown::source).toString());
     if (held_.value(0) == seen.value(Shown::start)) sight.source += held_by_scripts();
-    const bool is_for_people = profile.is_for_people;
     const bool is_refused = !profile.hint.empty() && Answer{.status = status_}.refused();
     if (profile.ready ? profile.ready(sight.source) : !profile.wants_user(sight.source))
       sight.kind = Kind::ready;
-    else if (profile.wants_user(sight.source) || (!is_for_people && is_refused))
+    else if (profile.wants_user(sight.source) || (!profile.is_for_people && is_refused))
       sight.kind = Kind::check;
-    else if (is_for_people && status_ >= 400)
+    else if (profile.is_for_people && status_ >= 400)
       sight.kind = Kind::refusal;
     if (sight.kind == Kind::ready && profile.pager.items) sight.items = profile.pager.items(sight.source);
   });
