@@ -3,6 +3,8 @@
 #include "collect/jd.h"
 #include "collect/routes.h"
 #include "collect/taobao.h"
+#include "toolkit/escapes.h"
+#include "visit/alibaba.h"
 #include "visit/helpful_user.h"
 
 namespace {
@@ -98,14 +100,21 @@ void read_jd_categories(Crawl& crawl, Categories& found) {
 }
 
 void read_aliexpress_categories(Crawl& crawl, Categories& found) {
-  const Text store = before(last_part(crawl.wish.address), ".");
+  const Text store(last_part(shop_at(crawl.wish.address).address));
   found.shop = "速卖通" + store;
   Text groups = "https://" + crawl.host("aliexpress.groups", "www.aliexpress.com") +
                 "/store/productGroupsAjax.htm?storeId=" + store;
-  if (store.size() < 3 || store.size() > 8 || contains(store, "_"))
+  if (store.empty() || store.find_first_not_of(decimal_digits) != Text::npos)
     groups = piece(crawl.ask({.url = crawl.wish.address, .is_page = true}, {"productsAjax"}),
                    "productsAjax: '", "'");
-  const Text answer = groups.empty() ? "" : crawl.ask({.url = groups}, {"\"name\":", "{}"});
+  if (groups.empty()) return;
+  // The scripts of error pages have these marks, too, but behind a tag.
+  const auto is_list = [](View text) {
+    return contains_any(text, {"\"name\":", "{}"}) && !contains(before(text, "{"), "<");
+  };
+  const Reading reading = crawl.read({.url = groups}, is_list, alibaba_gate());
+  const Text& answer = reading.text;
+  crawl.note(reading.answer);
   if (!contains(answer, "\"name\":") && contains(answer, "{}")) found.problem = "该店无分类！";
   for (const Text& group : entries(answer, "\"name\":", "")) {
     const Text name = json_value("{\"name\":" + group, "name"), address = json_value(group, "url");

@@ -545,6 +545,24 @@ TEST(ShopCategories, OfAJdShopWithItsOwnAddressStandInTheMall) {
             "帐篷\n灯 http://mall.jd.com/view_search-55-3.html\n");
 }
 
+TEST(ShopCategories, AreToldFromWhatAliExpressShowsInTheirPlace) {
+  const Text groups = "www.aliexpress.com/store/productGroupsAjax.htm";
+  const Text store = "http://www.aliexpress.com/store/1102345678";
+  TestShop shop("aliexpress");
+  shop.once(groups, {.body = R"({"ret":["FAIL_SYS_USER_VALIDATE"],"data":{"url":"https://www.aliexpress.com)"
+                             R"(/_____tmd_____/punish?x5secdata=1"}})"});
+  LinkWorld world;
+  int shown = 0;
+  world.user = [&](const PageRequest&) {
+    ++shown;
+    return BrowserPage{.end = BrowserPage::End::ready};
+  };
+  EXPECT_EQ(read_categories(world.run(), store).rows.size(), 2);
+  EXPECT_EQ(shown, 1);
+  shop.page(groups, "<title>AliExpress</title><script>var data = {}</script>Sorry, something went wrong.");
+  EXPECT_EQ(read_categories(world.run(), store).problem, "没有读到分类，请检查网址或稍候重试！");
+}
+
 TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
   const struct {
     const char* site;
@@ -562,6 +580,9 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
        "睡袋/垫子 http://mall.jd.com/view_search-5501-301-5-1-24-1.html\n"},
       {"aliexpress", "http://www.aliexpress.com/store/100",
        "速卖通100\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
+       "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
+      {"aliexpress", "http://www.aliexpress.com/store/1102345678/pages/all-items.html?spm=a1",
+       "速卖通1102345678\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
        "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
       {"1688_today", "http://shop900.1688.com", "\n新版店铺暂时读不到分类，请用整店宝贝下载！"},
       {"example", "http://shop100.1688.com", "\n没有读到分类，请检查网址或稍候重试！"}};
