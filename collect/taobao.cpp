@@ -30,10 +30,6 @@ const PageProfile shop_in_browser{
     .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。",
 };
 
-const Text& shop_page_at(Crawl& crawl, const Text& address) {
-  return crawl.shown_page(address, shop_in_browser);
-}
-
 const PageProfile check_in_browser{
     .ready =
         [](View page) {
@@ -118,7 +114,7 @@ Text search_page(const Crawl& crawl) {
 }
 
 const Text& shop_page(Crawl& crawl) {
-  const Text& page = shop_page_at(crawl, search_page(crawl));
+  const Text& page = taobao_page_at(crawl, search_page(crawl));
   if (page.empty()) crawl.give_up();  // The shop's other routes begin with this page, too.
   return page;
 }
@@ -136,7 +132,7 @@ bool find_seller(Crawl& crawl) {
 bool find_interface(Crawl& crawl) {
   const Text& address = crawl.wish.address;
   const bool has_own_page = address != crawl.shop() && !is_tmall(crawl);
-  const Text& page = shop_page_at(crawl, has_own_page ? address : search_page(crawl));
+  const Text& page = taobao_page_at(crawl, has_own_page ? address : search_page(crawl));
   if (!is_newer_taobao_shop(page) || !value_in(address, "keyword").empty()) return false;
   crawl.value("seller") = json_value(json_value(page, "seller"), "sellerId");
   crawl.value("shop") = json_value(json_value(page, "seller"), "shopId");
@@ -211,7 +207,7 @@ bool find_shop_list(Crawl& crawl) {
 // Finds the list in the page that the user pasted. A page with a button for the next page already has its
 // items.
 bool find_user_list(Crawl& crawl) {
-  const Text page = shop_page_at(crawl, crawl.wish.address);
+  const Text page = taobao_page_at(crawl, crawl.wish.address);
   if (!contains(page, "下一页</a>")) crawl.list = list_in_page(crawl, page);
   return true;
 }
@@ -231,7 +227,7 @@ bool find_tmall_category(Crawl& crawl) {
 }
 
 bool find_taobao_category(Crawl& crawl) {
-  const Text page = shop_page_at(crawl, crawl.wish.address), own = list_in_page(crawl, page);
+  const Text page = taobao_page_at(crawl, crawl.wish.address), own = list_in_page(crawl, page);
   const Text category = only_category(crawl);
   if (!own.empty())
     crawl.list = with_value(own, "orderType", crawl.order);
@@ -308,6 +304,16 @@ std::vector<Text> taobao_items(Crawl& crawl, View page) {
   const std::vector<Text> ids = item_ids(list);
   const bool pager_is_below = ids.empty() && !is_tmall(crawl);
   return links_of(crawl, taobao_item, pager_is_below ? item_ids(page) : ids);
+}
+
+const Text& taobao_page_at(Crawl& crawl, const Text& address) {
+  static const Text none;
+  const Text& page = crawl.shown_page(address, shop_in_browser);
+  const auto is_of_site = [](View link) { return contains_any(link, {"//www.", "//world.", "//guang."}); };
+  // The address of a closed shop leads to the site itself, which shows what others sell.
+  const bool is_closed = is_of_site(crawl.shop()) && !is_of_site(address);
+  if (is_closed) crawl.give_up();
+  return is_closed ? none : page;
 }
 
 bool is_newer_taobao_shop(View page) {

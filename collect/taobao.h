@@ -6,6 +6,7 @@ bool is_tmall(const Crawl&);
 Text taobao_item(const Crawl&, View id);  // The item's link, on the site to which the list belongs.
 std::vector<Text> taobao_items(Crawl&, View list);
 
+const Text& taobao_page_at(Crawl&, const Text& address);  // "": it isn't there, or shows no shop.
 // Newer shops have no list in their page, only the numbers that their script asks with.
 bool is_newer_taobao_shop(View page);
 

@@ -175,7 +175,7 @@ Refusal told_by(View address) {
   const Text place = piece(address, "//", "?");  // A login's query may name any other page.
   const bool is_front_page_of_1688 = place == "www.1688.com/" && contains(address, ".notfound");
   const bool is_front_page_of_jd = place == "www.jd.com/" && address.ends_with("/?d");
-  if (place.starts_with("error.item.taobao.com/error/noitem") ||
+  if (place.starts_with("error.item.taobao.com/error/noitem") || contains(place, "/shop/noshop.htm") ||
       contains(place, "/shtml/static/wrongpage.html") || is_front_page_of_1688 || is_front_page_of_jd)
     return Refusal::gone;
   if (place.starts_with("pc-frequent-pro.pf.jd.com") || contains(place, "/website-login/error") ||

@@ -194,6 +194,23 @@ TEST(Collecting, FollowsAnAddressThatNamesTheShopByItsUser) {
   }
 }
 
+TEST(Collecting, TakesNothingOfOthersForAClosedShop) {
+  TestShop shop("taobao");
+  shop.redirect("store.taobao.com/shop/view_shop.htm?user_number_id=7",
+                "https://store.taobao.com/shop/noshop.htm");
+  shop.page("store.taobao.com/shop/noshop.htm", "<title>没有找到相应的店铺信息-淘宝网</title>猜你喜欢");
+  shop.redirect("shop7.taobao.com/search.htm", "https://www.taobao.com/");
+  shop.redirect("www.taobao.com/search.htm", "https://www.taobao.com/");
+  shop.page("www.taobao.com/",
+            "<title>淘宝网</title><a data-x='{\"sellerId\":\"2200\",\"shopId\":\"200\"}'>猜你喜欢</a>");
+  for (View address : {"store.taobao.com/shop/view_shop.htm?user_number_id=7", "shop7.taobao.com"}) {
+    LinkWorld world;
+    collect_links(world.run(), {search_at(shop_at(address))}, "");
+    EXPECT_EQ(world.last_status, "没有获取到链接，请检查网址或稍候重试！");
+    EXPECT_EQ(world.refused_pages, std::vector<Text>{}) << "the user can do nothing there";
+  }
+}
+
 TEST(Collecting, TellsWhatIsMissingWhenTheCheckStays) {
   TestShop shop("taobao");
   shop.answer("shop100.taobao.com/i/asynSearch.htm?pageNo=2", {.body = check});
