@@ -47,6 +47,10 @@ const PageProfile page_in_browser{
 
 bool find_member(Crawl& crawl) {
   const Text& address = crawl.wish.address;
+  if (contains(address, phone_shop_on_1688)) {
+    crawl.value("member") = value_in(address, "memberId");
+    return true;
+  }
   const Text part = replace(address, crawl.shop(), ""), order = value_in(address, "sortType");
   const bool is_of_shop = part.empty() || part.starts_with("/page/offerlist");
   if (!is_of_shop || !value_in(address, "keywords").empty()) return false;
@@ -145,7 +149,7 @@ PageRequest check_on_alibaba(Crawl& crawl, View answer) {
 
 constexpr CrawlRoute older_shop = list_at([](Crawl& crawl) {
   crawl.list = crawl.shop() + "/page/offerlist.htm?sortType=" + crawl.order;
-  return !is_newer_shop_on_1688(shop_page_on_1688(crawl));
+  return crawl.value("member").empty();  // Newer shops have one, and no such list.
 });
 const CrawlRoute crawl_1688_shop = newer_shop(&older_shop);
 

@@ -10,7 +10,7 @@
 namespace {
 
 void add(Categories& found, const Crawl& crawl, const Anchor& link) {
-  const Text address = http_form(complete_address(crawl.wish.address, link.href));
+  const Text address = http_form(complete_address(crawl.page_address, link.href));
   const Text title = trim(replace(replace(link.text.empty() ? link.title : link.text, "&gt;", ""), ">", ""));
   if (!address.empty() && !title.empty()) found.rows.push_back({address, before(title, "\n")});
 }
@@ -44,9 +44,10 @@ void read_taobao_family_categories(Crawl& crawl, Categories& found) {
   };
   static const PageProfile in_browser{.ready = is_there,
                                       .hint = "请登录淘宝后再操作！随便登录淘宝买家号或卖家号都可以。"};
-  const bool is_named_in_query = !value_in(crawl.wish.address, "appUid").empty();
-  const Text address =
-      is_named_in_query ? crawl.wish.address : crawl.shop() + "/category.htm?scene=taobao_shop";
+  // An address that names the shop in its query leads to the shop's own host.
+  const Text& typed = crawl.wish.address;
+  if (contains(typed, "?") && taobao_page_at(crawl, typed).empty()) return;
+  const Text address = crawl.shop() + "/category.htm?scene=taobao_shop";
   const Text page = replace(crawl.shown_page(address, in_browser), "&gt;", ">");
   if (is_newer_taobao_shop(page)) found.problem = only_whole_shops;
   const Text title = piece(page, "<title>", "</title>");
@@ -123,6 +124,10 @@ void read_aliexpress_categories(Crawl& crawl, Categories& found) {
 }
 
 void read_1688_categories(Crawl& crawl, Categories& found) {
+  if (contains(crawl.wish.address, phone_shop_on_1688)) {
+    found.problem = "这个手机版地址读不到分类，请用整店宝贝下载！";
+    return;
+  }
   const Text& page = shop_page_on_1688(crawl);
   const Text member = member_on_1688(page);
   found.shop = piece(page, "_compname\">", "</");

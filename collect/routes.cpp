@@ -19,24 +19,38 @@ Text with_scheme(View typed) {
   return with_usual_host(address.empty() || begins_with(address, "http://") ? address : "http://" + address);
 }
 
+// The shop's own host. Phones get another one, such as "shop5.m.taobao.com".
 Text home(View address) {
-  return "http://" + host_of(address);
+  return "http://" + replace(host_of(address), ".m.", ".");
 }
 
-// Some addresses name a shop of Taobao only in their query.
+// Some addresses name a shop of Taobao or Tmall only in their query.
 Text taobao_home(View address) {
   if (const Text user = value_in(address, "appUid"); !user.empty())
     return before(address, "?") + "?appUid=" + user;
-  // "shop5.m.taobao.com", "shop.m.taobao.com/shop/shop_index.htm?shop_id=5": as phones share them
-  const Text host = home(address), shop = value_in(address, "shop_id");
-  const Text for_computers = replace(host, ".m.taobao.", ".taobao.");
-  return host == for_computers || shop.empty() ? for_computers : "http://shop" + shop + ".taobao.com";
+  // "shop.m.taobao.com/shop/shop_index.htm?shopId=5": as phones share them
+  const Text host = host_of(address);
+  if (!host.starts_with("shop.m.") && !host.starts_with("store.")) return home(address);
+  if (const Text shop = id_in_link(address, "shop_id=", "shopId="); !shop.empty())
+    return "http://shop" + shop + ".taobao.com";
+  const Text user = id_in_link(address, "user_number_id=", "user_id=");
+  return user.empty() ? home(address) : "http://store.taobao.com/shop/view_shop.htm?user_number_id=" + user;
 }
 
 // JD's shops share a host, so the address keeps the shop's number.
 Text jd_home(View address) {
   const Text shop = piece(address, "/index-", "/");
-  return shop.empty() ? home(address) : home(address) + "/index-" + before(shop, "?");
+  if (!shop.empty()) return home(address) + "/index-" + before(shop, "?");
+  // "shop.m.jd.com/?shopId=5": as phones share it
+  const Text number = host_of(address).starts_with("shop.m.") ? value_in(address, "shopId") : "";
+  return number.empty() ? home(address)
+                        : replace(home(address), "//shop.", "//mall.") + "/index-" + number + ".html";
+}
+
+Text home_on_1688(View address) {
+  const Text member = id_in_link(address, "memberId=", "/winport/");
+  const bool is_shared = contains_any(before(address, "?"), {".m.1688.com", "//m.1688.com"});
+  return is_shared && !member.empty() ? Text(phone_shop_on_1688) + member : home(address);
 }
 
 // The store's address, made of the store's number or, where there is none, of the last word. Behind the
@@ -70,7 +84,7 @@ Text without_query(View address) {
   return before(address, "?");
 }
 
-constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
+constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, taobao_home},
                          {".taobao.com", &crawl_shop_by_seller_id, taobao_home},
                          {".jiyoujia.com", &crawl_shop_by_seller_id, home},
                          {".jd.", &collect_jd_shop_links, jd_home},
@@ -79,7 +93,7 @@ constexpr Way shops[] = {{".tmall.", &crawl_shop_by_seller_id, home},
                          {".vip.com/store", &collect_vip_brand_links},
                          {"mall.yahoo.com/store/", &collect_yahoo_tw_store_links},
                          {".eelly.", &collect_eelly_store_links, home},
-                         {".1688.com", &crawl_1688_shop, home}};
+                         {".1688.com", &crawl_1688_shop, home_on_1688}};
 
 constexpr Way lists[] = {{".tmall.", &collect_taobao_shop_list_links},
                          {"//s.taobao.com", &search_taobao_keyword},
@@ -134,11 +148,11 @@ Target category_at(View address) {
 
 Text category_shop_at(View typed) {
   const Text address = with_scheme(typed);
-  if (is_item_page(address)) return {};
-  if (contains(address, ".jd.")) return jd_home(address);
-  if (contains(address, "aliexpress.com/")) return address;
-  const bool is_known = contains_any(address, {".tmall.", ".taobao.com", ".jiyoujia.com", ".1688.com"});
-  return is_known ? taobao_home(address) : Text();
+  if (contains(address, "aliexpress.com/")) return is_item_page(address) ? Text() : address;
+  const Target shop = shop_at(typed);
+  const bool is_known = shop.route == &crawl_shop_by_seller_id || shop.route == &collect_jd_shop_links ||
+                        shop.route == &crawl_1688_shop;
+  return is_known ? shop.address : Text();
 }
 
 const CrawlRoute* route_for_keyword(View site) {

@@ -42,6 +42,8 @@ const Text& shop_page_on_1688(Crawl&);
 Text member_on_1688(View shop_page);  // The shop's number.
 bool is_newer_shop_on_1688(View shop_page);
 inline constexpr View only_whole_shops = "新版店铺暂时读不到分类，请用整店宝贝下载！";
+// Phones name a shop by its number alone, which stands behind this.
+inline constexpr View phone_shop_on_1688 = "http://winport.m.1688.com/page/index.html?memberId=";
 // Where the user passes the check that an interface of Taobao or 1688 answers with.
 PageRequest check_on_alibaba(Crawl&, View answer);
 Text vip_item(const Crawl&, View brand, View id);

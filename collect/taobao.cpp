@@ -308,12 +308,11 @@ std::vector<Text> taobao_items(Crawl& crawl, View page) {
 
 const Text& taobao_page_at(Crawl& crawl, const Text& address) {
   static const Text none;
-  const Text& page = crawl.shown_page(address, shop_in_browser);
   const auto is_of_site = [](View link) { return contains_any(link, {"//www.", "//world.", "//guang."}); };
-  // The address of a closed shop leads to the site itself, which shows what others sell.
-  const bool is_closed = is_of_site(crawl.shop()) && !is_of_site(address);
-  if (is_closed) crawl.give_up();
-  return is_closed ? none : page;
+  const Text& page = crawl.shown_page(address, shop_in_browser);
+  if (!is_of_site(crawl.shop()) || is_of_site(address)) return page;
+  crawl.give_up();  // The address of a closed shop leads to the site itself, which shows what others sell.
+  return none;
 }
 
 bool is_newer_taobao_shop(View page) {

@@ -25,13 +25,34 @@ TEST(Addresses, LeadToTheirSite) {
       {"https://shop5.m.taobao.com/?ut_sk=1.a", "http://shop5.taobao.com", &crawl_shop_by_seller_id},
       {"https://shop.m.taobao.com/shop/shop_index.htm?shop_id=5&user_id=7", "http://shop5.taobao.com",
        &crawl_shop_by_seller_id},
+      {"https://shop.m.taobao.com/shop/shop_index.htm?spm=a1.b2&shopId=5&user_id=7",
+       "http://shop5.taobao.com", &crawl_shop_by_seller_id},
+      {"shop.m.taobao.com/shop/shop_index.htm?ut_sk=1.a&user_id=7#top",
+       "http://store.taobao.com/shop/view_shop.htm?user_number_id=7", &crawl_shop_by_seller_id},
+      {"https://store.taobao.com/shop/view_shop.htm?spm=a1.b2&user_number_id=7",
+       "http://store.taobao.com/shop/view_shop.htm?user_number_id=7", &crawl_shop_by_seller_id},
+      {"https://shop5.taobao.com/shop/view_shop.htm?user_number_id=7", "http://shop5.taobao.com",
+       &crawl_shop_by_seller_id},
+      {"https://tea.m.taobao.com/?shopId=5&user_id=7", "http://tea.taobao.com", &crawl_shop_by_seller_id},
+      {"https://tea.m.tmall.com/?shop_id=5", "http://tea.tmall.com", &crawl_shop_by_seller_id},
+      {"https://shop.m.tmall.com/?shop_id=5", "http://shop5.taobao.com", &crawl_shop_by_seller_id},
+      {"https://store.tmall.com/shop/view_shop.htm?user_number_id=7",
+       "http://store.taobao.com/shop/view_shop.htm?user_number_id=7", &crawl_shop_by_seller_id},
       {"http://mall.jd.com/index-12.html?from=pc", "http://mall.jd.com/index-12.html",
        &collect_jd_shop_links},
+      {"https://shop.m.jd.com/?from=app&shopId=12", "http://mall.jd.com/index-12.html",
+       &collect_jd_shop_links},
+      {"https://tents.jd.com/?shopId=12", "http://tents.jd.com", &collect_jd_shop_links},
       {"https://ru.aliexpress.com/store/7.html?x=1", "http://www.aliexpress.com/store/7",
        &collect_aliexpress_store_links},
       {"https://www.aliexpress.com/store/1102/pages/all-items.html#top",
        "http://www.aliexpress.com/store/1102", &collect_aliexpress_store_links},
       {"//shop1.1688.com/page/offerlist.htm?from=www.taobao.com", "http://shop1.1688.com", &crawl_1688_shop},
+      {"https://winport.m.1688.com/page/index.html?spm=a2&memberId=b2b-22&x=1",
+       "http://winport.m.1688.com/page/index.html?memberId=b2b-22", &crawl_1688_shop},
+      {"m.1688.com/winport/b2b-22.html", "http://winport.m.1688.com/page/index.html?memberId=b2b-22",
+       &crawl_1688_shop},
+      {"https://shop1.1688.com/page/index.html?memberId=b2b-22", "http://shop1.1688.com", &crawl_1688_shop},
       {"https://item.taobao.com/item.htm?id=5", "", nullptr},
       {"https://detail.1688.com/offer/610.html", "", nullptr},
       {"https://www.example.com", "", nullptr},
@@ -40,6 +61,9 @@ TEST(Addresses, LeadToTheirSite) {
     const Target target = shop_at(shop.typed);
     EXPECT_EQ(target.address, shop.address);
     EXPECT_EQ(target.route, shop.route) << shop.typed;
+    if (shop.route != &collect_aliexpress_store_links) {
+      EXPECT_EQ(category_shop_at(shop.typed), shop.address);
+    }
   }
   EXPECT_EQ(list_at("search.jd.com/Search?keyword=T恤&wq=T恤").address,
             "http://search.jd.com/Search?keyword=T%E6%81%A4&wq=T恤");
@@ -562,6 +586,23 @@ TEST(ShopCategories, OfAJdShopWithItsOwnAddressStandInTheMall) {
             "帐篷\n灯 http://mall.jd.com/view_search-55-3.html\n");
 }
 
+TEST(ShopCategories, StandOnTheHostToWhichAnAddressLeads) {
+  TestShop shop("taobao");
+  shop.redirect("store.taobao.com/shop/view_shop.htm?user_number_id=7", "https://shop100.taobao.com/");
+  shop.page(
+      "shop100.taobao.com/",
+      "<title>首页-小雨女装-淘宝网</title><div data-widgetid=7001></div><a href=/search.htm>所有宝贝</a>"
+      "<h4><a href='//item.taobao.com/item.htm?id=711'>风衣</a></h4>");
+  shop.page("shop100.taobao.com/category.htm",
+            "<title>首页-小雨女装-淘宝网</title><h4><a href=/search.htm>所有宝贝</a></h4>"
+            "<h4><a href='/category-55.htm?search=y'>半身裙</a></h4>");
+  LinkWorld world;
+  const Text address = category_shop_at("store.taobao.com/shop/view_shop.htm?user_number_id=7");
+  const Categories found = read_categories(world.run(), address);
+  ASSERT_EQ(found.rows.size(), 1);
+  EXPECT_EQ(found.rows[0].address, "http://shop100.taobao.com/category-55.htm?search=y");
+}
+
 TEST(ShopCategories, AreToldFromWhatAliExpressShowsInTheirPlace) {
   const Text groups = "www.aliexpress.com/store/productGroupsAjax.htm";
   const Text store = "http://www.aliexpress.com/store/1102345678";
@@ -601,6 +642,8 @@ TEST(ShopCategories, AreReadAsEachSiteWritesThem) {
       {"aliexpress", "http://www.aliexpress.com/store/1102345678/pages/all-items.html?spm=a1",
        "速卖通1102345678\nAll \"Lamps\" http://www.aliexpress.com/store/group/All/100_500.html\n"
        "Desk Lamps http://www.aliexpress.com/store/group/Desk-Lamps/100_510.html\n"},
+      {"1688_today", "http://winport.m.1688.com/page/index.html?memberId=b2b-22001ab",
+       "\n这个手机版地址读不到分类，请用整店宝贝下载！"},
       {"1688_today", "http://shop900.1688.com", "\n新版店铺暂时读不到分类，请用整店宝贝下载！"},
       {"example", "http://shop100.1688.com", "\n没有读到分类，请检查网址或稍候重试！"}};
   for (const auto& each : cases) {
