@@ -149,7 +149,7 @@ Text valid_name(View name) {
 Text extension_candidate(View url) {
   if (contains(url, ".jpeg&")) return "jpg";
   if (contains(url, ".gif&")) return "gif";
-  if (contains(url, "/mmbiz_")) return text_between_markers(url, "/mmbiz_", "/");
+  if (contains(url, "mmbiz_")) return text_between_markers(url, "mmbiz_", "/");
   const Text plain = replace(url.substr(0, url.find_first_of("?#")), ".dpg", "", Case::any);
   const View name = View(plain).substr(plain.rfind('/') + 1);
   const std::size_t dot = name.rfind('.');

@@ -131,6 +131,11 @@ QImage in_drawable_format(const QImage& read) {
 
 }  // namespace
 
+Text picture_extension(View file) {
+  const char* format = format_of(file);
+  return !format ? "" : View(format) == "jpeg" ? ".jpg" : "." + Text(format);
+}
+
 // The end mark of a JPEG can't occur inside the pixels' data.
 bool broken_off(View file) {
   const char* format = format_of(file);

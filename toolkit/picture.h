@@ -12,7 +12,8 @@ class QSize;
 // The section "下图水印" of the settings.
 struct WatermarkSettings;
 
-bool broken_off(View file);  // whether a picture's end is missing; false for any other file
+Text picture_extension(View file);  // by its first bytes; "": it is no picture
+bool broken_off(View file);         // whether a picture's end is missing; false for any other file
 
 class Picture {
  public:

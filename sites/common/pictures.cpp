@@ -333,7 +333,9 @@ class PictureStep {
     if (rules_.always_jpg) return ".jpg";
     const bool is_gif =
         kind_ == Kind::description && work_.site.names == Names::taobao && bytes.starts_with("GIF");
-    return is_gif ? ".gif" : picture_extension_from_url(url);
+    // WeChat sends other kinds than its addresses say.
+    const Text sent = contains(url, "mmbiz.qpic.cn/") ? picture_extension(bytes) : Text{};
+    return is_gif ? ".gif" : sent.empty() ? picture_extension_from_url(url) : sent;
   }
 
   Work& work_;

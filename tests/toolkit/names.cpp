@@ -66,6 +66,7 @@ TEST(Names, ExtensionsComeFromTheAddressWithoutItsQuery) {
       {"http://a/b.SS2", ".jpg"},
       {"http://a/b.png.dpg", ".png"},
       {"http://a/mmbiz_gif/0?wx=1", ".gif"},
+      {"http://a/sz_mmbiz_png/0?wx=1", ".png"},
       {"http://a/b?f=x.gif&y", ".gif"},
       {"http://a/b.php", ".jpg"},
       {"http://a/b.mp4", ".mp4"},
