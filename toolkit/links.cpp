@@ -133,7 +133,7 @@ bool names_picture(View address) {
   if (names_other_file(address)) return false;
   return contains_any(path, {".jpg", ".jpeg", ".png", ".gif", ".webp", ".bmp"}, Case::any) ||
          contains_any(address, {"fmt=jp", "fmt=png", "fmt=gif", "fmt=webp", "format=jp", "format=png",
-                                "format=gif", "format=webp"});
+                                "format=gif", "format=webp", "wx_fmt=other"});
 }
 
 bool names_other_file(View address) {

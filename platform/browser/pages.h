@@ -79,7 +79,7 @@ inline bool is_login_address(View address) {
   const auto holds = [&](View part) { return address.find(part) != View::npos; };
   const View page = address.substr(address.rfind('/') + 1), name = page.substr(0, page.find('.'));
   return holds("//login.") || (holds("//passport.") && !holds("/visitor/")) || name == "login" ||
-         name == "signin" || name == "captcha" || holds("//captcha.") || holds("/_____tmd_____/") ||
+         name == "signin" || name.ends_with("captcha") || holds("//captcha.") || holds("/_____tmd_____/") ||
          holds("/risk_handler/");
 }
 

@@ -1,15 +1,23 @@
-// Articles of WeChat's public accounts: the cover and all pictures of the text.
+// Articles of WeChat's public accounts: the cover and all pictures of the text. Posts that are nothing but
+// pictures list them in a script.
 #include "sites/common/site.h"
 #include "toolkit/html.h"
 
 namespace {
 
-// The article's title. Older articles have it in double quotes, newer ones in single quotes.
+// What the page says of itself to those who share it.
+Text shared(View page, const Text& what) {
+  return text_between_markers(page, "\"og:" + what + "\" content=\"", "\"");
+}
+
+// Older articles have the title in double quotes, newer ones in single quotes. Posts tell it to who shares
+// them.
 Text title(View page) {
-  const Text old = trim(json_string_behind(page, "var msg_title = \""));
-  const Text now = json_unescape(trim(piece(page, "var msg_title = '", "'")));
-  if (old.empty() && now.empty()) return text_between_markers(page, "<title>", "</title>");
-  return old.empty() ? now : old;
+  for (const Text& found : {trim(json_string_behind(page, "var msg_title = \"")),
+                            json_unescape(trim(piece(page, "var msg_title = '", "'"))),
+                            trim(text_between_markers(page, "<title>", "</title>"))})
+    if (!found.empty()) return found;
+  return shared(page, "title");
 }
 
 // The address of the cover, which stands in single or double quotes.
@@ -22,8 +30,47 @@ Text cover(View page) {
   return {};
 }
 
+// What a post's scripts hold, as JSON has it: they write 'x', 'x' * 1 or JsDecode('x').
+Text as_json(View page) {
+  return rewritten(Text(page), {{"\\\"", "\""},
+                                {"\"", "\\x22"},
+                                {"\\'", "\\x27"},
+                                {"JsDecode('", "'"},
+                                {"')", "'"},
+                                {"' * 1", "'"},
+                                {"'", "\""}});
+}
+
+// The entries of a post's pictures. They stand in either place, or in both.
+std::vector<Text> listed_pictures(View script) {
+  for (const View list : {"picture_page_info_list: [", "picture_page_info_list = ["})
+    if (auto found = json_items(from_last(script, list)); !found.empty()) return found;
+  return {};
+}
+
+// The words and whole pictures of a post; "": they can't be read.
+Text post(Item& item, View script) {
+  std::vector<RemotePicture> pictures;
+  for (const Text& entry : listed_pictures(script)) {
+    // The entry also holds the addresses of copies, which are marked or cropped.
+    const Text address = replace(json_member(entry, "cdn_url"), "amp;", ""),
+               kind = value_in(address, "wx_fmt"),
+               whole = replace(before(address, "?") + "?", "/640?", "/0?");
+    if (address.empty())
+      item.lacks_for_now();
+    else
+      pictures.push_back({whole + "wx_fmt=" + (kind.empty() ? "other" : kind)});
+  }
+  if (pictures.empty()) return {};
+  Text words = json_string_behind(script, "content_noencode: \"");
+  if (words.empty()) words = json_unescape(shared(item.page, "description"));
+  return replace(strip_html_to_text(words), "\n", "<br>") + picture_lines(pictures);
+}
+
 Text article(Item& item) {
   item.status("正在下载公众号文章图片中，请稍等……");
+  const Text script = as_json(item.page);
+  if (contains(script, "item_show_type = \"8\"")) return post(item, script);
   const Text shown = cover(item.page);
   const Text begin = "id=\"js_content\"";
   Text text = inside_div(item.page, begin + piece(item.page, begin, ">") + ">");
@@ -36,7 +83,7 @@ Text article(Item& item) {
 extern const Site download_weixin_article{
     .key = "weixin",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "mid="); },
-    .page = {.marks = {"js_content", "msg_title"}},
+    .page = {.marks = {"js_content", "msg_title", "picture_page_info_list"}},
     .read_page = [](Item& item) { item.title = title(item.page); },
     .article = true,
     .description = article,

@@ -147,6 +147,18 @@ TEST(PageShops, AliexpressAlsoChecksWhoWantsColoursAndDescription) {
   expect_item_from_browser(shops() / "aliexpress_today/expected.txt", "", true);
 }
 
+TEST(PageShops, WeixinMakesSureThatSomebodySitsThere) {
+  const Text post = "mp.weixin.qq.com/s/Kx7_pQ2w", check = "mp.weixin.qq.com/mp/wappoc_appmsgcaptcha";
+  for (int i = 0; i < 3; ++i)  // the program, which tries again, then its browser
+    shop().once(post, {.status = 302, .headers = {"Location: https://" + check + "?poc_token=x"}});
+  shop().page(check,
+              "<meta charset=utf-8><title>微信公众平台</title><script>var biz = '', "
+              "msg_title = '';</script><h2>环境异常</h2>"
+              "<p>当前环境异常，完成验证后即可继续访问。</p><a autofocus href=//" +
+                  post + ">去验证</a>");
+  expect_item_from_browser(shops() / "weixin_pictures/expected.txt", "", true);
+}
+
 TEST(PageShops, AlibabaWantsALogin) {
   const Text item = "www.alibaba.com/product-detail/Tea-Cup_60599.html";
   for (int i = 0; i < 2; ++i)  // the program, then its browser

@@ -91,7 +91,7 @@ TEST(Sources, OfPicturesAreTriedInTurn) {
   }
 }
 
-TEST(Sources, AnArticleThatWasTakenDownKeepsItsLink) {
+TEST(Sources, AnArticleThatCantBeReadKeepsItsLink) {
   const struct {
     const Site& site;
     View link, page;
@@ -99,6 +99,11 @@ TEST(Sources, AnArticleThatWasTakenDownKeepsItsLink) {
       {download_weixin_article, "https://mp.weixin.qq.com/s?mid=5",
        "<title></title><link href=\"//res.wx.qq.com/weixin.css\">"
        "<img src=\"//res.wx.qq.com/warn.png\">该内容已被发布者删除"},
+      {download_weixin_article, "https://mp.weixin.qq.com/s/AbC",
+       "<meta property=\"og:title\" content=\"春季\"><img "
+       "src=\"//mmbiz.qpic.cn/mmbiz_jpg/COVER/0?wx_fmt=jpeg\">"
+       "<script>window.item_show_type = '8'; window.msg_title = '春季';"
+       "window.picture_page_info_list = unpack('eJzT0yMAAGTvBe8=');</script>"},
       {download_xiaohongshu_note, "https://www.xiaohongshu.com/explore/5",
        R"(<title>小红书 - 你的生活兴趣社区</title><script>a={"user":{"desc":""},"note":{"noteDetailMap":{}},)"
        R"("feeds":[{"noteCard":{"cover":{"urlDefault":"http://sns.xhscdn.com/other.jpg"}}}]}</script>)"},
@@ -110,6 +115,15 @@ TEST(Sources, AnArticleThatWasTakenDownKeepsItsLink) {
     EXPECT_FALSE(world.run(told.site, told.link).finished());
     EXPECT_TRUE(world.files().empty());
   }
+}
+
+TEST(Sources, APictureThatIsGoneFromAPostIsTold) {
+  TestShop shop("weixin_pictures_old");
+  shop.answer("mmbiz.qpic.cn/mmbiz_jpg/DDD/0", {.status = 404});
+  ItemWorld world;
+  const Outcome outcome = world.run(download_weixin_article, "http://mp.weixin.qq.com/s?mid=2247");
+  EXPECT_EQ(outcome.failed, 1);
+  EXPECT_EQ(folder_of(world, "001.jpg"), "一周穿搭/");
 }
 
 TEST(Sources, ADescriptionThatDoesNotComeIsTold) {
