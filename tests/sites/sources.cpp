@@ -405,4 +405,41 @@ TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
   }
 }
 
+TEST(Sources, ANewerPageOfVmallMayLackTheProduct) {
+  const View link = "https://www.vmall.com/product/10086.html",
+             interface = "openapi.vmall.com/mcp/product/queryDisplayProductByVersion?prdId=10086";
+  const struct {
+    View answer, last_word;
+    std::set<std::string> files;
+  } cases[] = {
+      {R"({"success":false,"resultCode":"50004","info":"商品不存在"})", "商品已下架，链接已保留！", {}},
+      {R"({"success":true,"code":"0","displayPrdVo":{"name":"耳机","functionPhotoList":[],"gbomAttrMappings":)"
+       R"({"颜色":[{"attrValue":"白","sbomCode":"26"}]},"sbomList":[{"sbomCode":"25","groupPhotoList":)"
+       R"([{"photoPath":"/p/","photoName":"other.png"}]},{"sbomCode":"26","photoPath":"/p/","photoName":"w.png",)"
+       R"("groupPhotoList":[{"photoPath":"/p/","photoName":"1.png"},{"photoPath":"/p/","photoName":"2.png"}]}]}})",
+       "有1个文件下载失败！华为商城没有给出描述。",
+       {"耳机/主图/1.png", "耳机/主图/2.png", "耳机/属性图/白.jpg", "耳机/耳机.url"}},
+  };
+  for (const auto& [answer, last_word, files] : cases) {
+    TestShop shop("none");
+    shop.page(interface, answer);
+    shop.page("item.vmall.com/product/comdetail/index.html?prdId=10086",
+              R"(<title>华为商城</title><script id="__NEXT_DATA__" type="application/json">)"
+              R"({"props":{"pageProps":{"mainData":{"current":null}}}}</script>)");
+    // The two hosts lead to each other until they know the visitor.
+    shop.set_guard([](const SeenRequest& request) -> std::optional<Reply> {
+      const bool is_www = request.host == "www.vmall.com";
+      if (!is_www && (request.host != "item.vmall.com" || !request.header("Cookie").empty())) return {};
+      return Reply{.status = 302,
+                   .headers = {Text("Location: https://") + (is_www ? "item" : "www") +
+                                   ".vmall.com/product/comdetail/index.html?prdId=10086",
+                               "Set-Cookie: HWWAFSESID=5f3; path=/"}};
+    });
+    ItemWorld world;
+    EXPECT_FALSE(world.run(download_vmall_product, link).finished());
+    EXPECT_EQ(world.status_lines.back(), "（1/1）" + Text(last_word));
+    EXPECT_EQ(world.files(), files);
+  }
+}
+
 }  // namespace
