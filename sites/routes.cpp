@@ -13,8 +13,7 @@ constexpr View aliexpress = "aliexpress.";
 // What users copy, and the address that holds the large picture or the item.
 constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
                                                   {"s48x48_jfs", "jfs"},
-                                                  {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"},
-                                                  {"item.1688.", "detail.1688."}};
+                                                  {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"}};
 
 View before_query(View link) {
   return link.substr(0, link.find('?'));
@@ -172,7 +171,7 @@ Text with_www(const Text& link) {
   const Text host = host_of(link);
   if (host.empty() || site_of(host) != host || route_of(link).takes != is_anything) return link;
   const Text whole = Text(link).insert(link.find("//") + 2, "www.");
-  return route_of(whole).takes == is_anything || is_shared_link(link) ? link : whole;
+  return route_of(computer_link(whole)).takes == is_anything || is_shared_link(link) ? link : whole;
 }
 
 // The site ignores the words in front of the number; this is the form that the downloader reads.

@@ -1,7 +1,9 @@
 #include "toolkit/item_links.h"
 
+#include <QByteArray>
 #include <algorithm>
 
+#include "toolkit/encoding.h"
 #include "toolkit/escapes.h"
 #include "toolkit/links.h"
 
@@ -9,17 +11,20 @@ namespace {
 
 constexpr View taobao = "item.taobao.com/item.htm?id=#", tmall = "detail.tmall.com/item.htm?id=#",
                offer = "detail.1688.com/offer/#.html", jd = "item.jd.com/#.html",
-               pinduoduo = "mobile.yangkeduo.com/goods.html?*", dangdang = "product.dangdang.com/#.html",
+               pinduoduo = "mobile.yangkeduo.com/goods.html*", dangdang = "product.dangdang.com/#.html",
                vip = "detail.vip.com/detail-#-#.html", weidian = "weidian.com/item.html?itemID=#",
-               vvic = "www.vvic.com/item/#";
+               vvic = "www.vvic.com/item/#", note = "www.xiaohongshu.com/explore/#*",
+               alibaba = "www.alibaba.com/product-detail/subject-#.html";
 
-// A form of a shop's links. "#" stands for a number, which may have letters, and "*" for anything. In a host
-// "*." stands for any names in front, or for none, and ".*" for the ending of any country. The values of a
-// link's query may come in any order, with others between them.
+// A form of a shop's links. "#" stands for a number, which may have letters, "@" for one that may have
+// nothing else, and "*" for anything. In a host "*." stands for any names in front, or for none, and ".*" for
+// the ending of any country. The values of a link's query may come in any order, with others between them.
 struct Form {
-  View shop;        // the shop that gives the numbers; "": each host gives its own
-  View link;        // how the link reads, behind its scheme
-  View computer{};  // the link for computers; "*" stands for the whole query
+  View shop;  // the shop that gives the numbers; "": each host gives its own
+  View link;  // how the link reads, behind its scheme
+  // The link for computers. "*" stands for the whole query, and "/" in front for the host that the link has.
+  View computer{};
+  View value{};  // That link needs it in its query, unless the query has another one.
 };
 
 // The first form that fits counts: "…/item/*/#" stands in front of "…/item/#", which would take a number out
@@ -33,6 +38,9 @@ constexpr Form forms[] = {
     {"taobao", "m.intl.taobao.com/detail/detail.html?id=#", taobao},
     {"taobao", "new.m.taobao.com/detail.htm?id=#", taobao},
     {"taobao", "a.m.taobao.com/i#", taobao},
+    {"taobao", "*.taobao.com/list/item/#", taobao},
+    {"taobao", "*.simba.taobao.com/cc_im?id=#", taobao},  // adverts
+    {"taobao", "uland.taobao.com/coupon/edetail?itemId=#", taobao},
     {"taobao", tmall, tmall},
     {"taobao", "detail.tmall.com/item_o.htm?id=#", tmall},
     {"taobao", "chaoshi.detail.tmall.com/item.htm?id=#"},
@@ -40,8 +48,11 @@ constexpr Form forms[] = {
     {"taobao", "detail.m.tmall.com/item.htm?id=#", tmall},
     {"taobao", "m.tmall.com/detail/detail.html?id=#", tmall},
     {"taobao", "a.m.tmall.com/i#", tmall},
+    {"taobao", "detail.liangxinyao.com/item.htm?id=#", tmall},
     {"1688", offer},
+    {"1688", "item.1688.com/offer/#", offer},
     {"1688", "m.1688.com/offer/#", offer},
+    {"1688", "m.1688.com/huo/detail-#", offer},
     {"1688", "detail.m.1688.com/page/index.html?offerId=#", offer},
     {"1688", "ma.m.1688.com/*?offerId=#", offer},  // links of the shop's app
     {"jd", jd, jd},
@@ -50,6 +61,13 @@ constexpr Form forms[] = {
     {"jd", "item.m.jd.com/#", jd},
     {"jd", "m.jd.com/product/#", jd},
     {"jd", "wqitem.jd.com/item/view?sku=#", jd},
+    {"jd", "i-item.jd.com/#", jd},
+    {"jd", "ic-item.jd.com/#", jd},
+    {"jd", "re.jd.com/cps/item/#", jd},
+    {"jd", "item.jkcsjd.com/#", jd},
+    {"jd", "item.yiyaojd.com/#", jd},
+    {"jd", "item.jingdonghealth.cn/#", jd},
+    {"jd", "mitem.jingdonghealth.cn/product/#", jd},
     {"jd", "item.jd.hk/#"},
     {"jd", "npcitem.jd.hk/#"},
     {"jd", "mitem.jd.hk/product/#", "item.jd.hk/#.html"},
@@ -74,6 +92,7 @@ constexpr Form forms[] = {
     {"yhd", "item.yhd.com/#"},
     {"yhd", "item.m.yhd.com/#", "item.yhd.com/#.html"},
     {"weidian", "*.weidian.com/item.html?itemID=#", weidian},
+    {"weidian", "h5.weidian.com/m/weidian-buyer/item/index.html?itemID=#", weidian},
     {"vvic", "*.vvic.com/item/#", vvic},
     {"youzan", "*.youzan.com/wscgoods/detail/#"},
     {"youzan", "*.youzan.com/v2/goods/#"},
@@ -82,17 +101,48 @@ constexpr Form forms[] = {
     {"xiaohongshu", "www.xiaohongshu.com/goods/#"},
     {"xiaohongshu", "www.xiaohongshu.com/discovery/item/#"},
     {"xiaohongshu", "www.xiaohongshu.com/explore/#"},
+    {"xiaohongshu", "*.xiaohongshu.com/search_result/#", note, "xsec_source=pc_search"},
+    {"xiaohongshu", "*.xiaohongshu.com/user/profile/*/#", note, "xsec_source=pc_user"},
+    {"xiaohongshu", "*.rednote.com/explore/#", note},
+    {"xiaohongshu", "*.rednote.com/discovery/item/#", note},
+    {"xiaohongshu", "*.rednote.com/search_result/#", note, "xsec_source=pc_search"},
+    {"xiaohongshu", "*.rednote.com/user/profile/*/#", note, "xsec_source=pc_user"},
     {"douyin", "haohuo.jinritemai.com/*?id=#"},
     {"douyin", "haohuo.snssdk.com/*?id=#"},
     {"aliexpress", "*.aliexpress.*/item/*/#"},
     {"aliexpress", "*.aliexpress.*/item/#"},
     {"aliexpress", "*.aliexpress.*/i/#"},
     {"aliexpress", "*.aliexpress.*/store/product/*_#"},
+    {"aliexpress", "*.aliexpress.*/ssr/*?productIds=#", "/item/#.html"},
+    {"aliexpress", "*.aliexpress.*/gcp/*?productIds=#", "/item/#.html"},
+    {"aliexpress", "*.aliexpress.*/p/*?productIds=#", "/item/#.html"},
     {"www.alibaba.com", "*.alibaba.com/product-detail/*_#"},  // each language has a host of its own
     {"www.alibaba.com", "*.alibaba.com/product-detail/*-#"},
+    {"www.alibaba.com", "*.alibaba.com/p-detail/*-#", "/product-detail/subject-#.html"},
+    {"www.alibaba.com", "*.alibaba.com/pla/*_#", "/product-detail/subject-#.html"},
+    {"www.alibaba.com", "*.alibaba.com/product-introduction/*_#", "/product-detail/subject-#.html"},
+    {"www.alibaba.com", "*.alibaba.com/product/#-#*", alibaba},  // the second one is the supplier's
+    {"www.alibaba.com", "*.alibaba.com/product/#*", alibaba},
     {"www.dhgate.com", "*.dhgate.com/product/*/#"},
     {"", "m.ebay.com/itm/*/#", "www.ebay.com/itm/#"},
     {"", "m.ebay.com/itm/#", "www.ebay.com/itm/#"},
+    {"", "www.ebay.*/p/*?iid=#", "/itm/#"},
+    {"", "mpaimai.jd.com/#", "paimai.jd.com/#"},
+    {"", "www.mogujie.com/detail/#", "shop.mogujie.com/detail/#"},
+    {"", "h5.mogu.com/detail-normal/index.html?itemId=#", "shop.mogu.com/detail/#"},
+    {"", "*.vmall.com/product/comdetail/index.html?prdId=#", "www.vmall.com/product/#.html"},
+    {"", "home.mi.com/shop/detail?gid=#", "www.xiaomiyoupin.com/detail?gid=#"},
+    {"", "item.m.gome.com.cn/product-#-#", "item.gome.com.cn/#-#.html"},
+    {"", "m.ule.com/item/detail/#", "www.ule.com/item/#.html"},
+    {"", "detail.91jf.com/goods/#", "www.91jf.com/detail-id-#.html"},
+    {"", "app.bicijian.com/*?goods_id=#", "www.bicijian.com/goods/id/#"},
+    {"", "m.biyao.com/product/show?designid=#", "www.biyao.com/products/#.html"},
+    {"", "m.eelly.com/goods/#", "www.eelly.com/goods/#.html"},
+    {"", "m.ehaier.com/*/productDetail/#", "item.ehaier.com/product/#.html"},
+    {"", "www.epet.com/goods/#", "item.epet.com/#.html"},
+    {"", "wap.epet.com/goods.html?gid=#", "item.epet.com/#.html"},
+    {"", "item.m.fenqile.com/#", "item.fenqile.com/#.html"},
+    {"", "www.okbuy.com/product/detail/#", "www.okbuy.com/detail/#.html"},
     {"bao66 p", "*.bao66.cn/p/#"},  // "/product/5" may be another item than "/p/5"
     {"pfhoo s", "*.pfhoo.com/s/#"},
 };
@@ -126,6 +176,7 @@ constexpr View other_forms[] = {
     "mp.weixin.qq.com/s/#",
     "mp.weixin.qq.com/s?__biz=#&mid=#&idx=#",
     "umall.vip.qq.com/*/product/#",
+    "umall.vip.qq.com/v2?product=#",
     "shop.mogujie.com/detail/#",
     "shop.mogu.com/detail/#",
     "*.vmall.com/product/#",
@@ -140,9 +191,11 @@ constexpr View other_forms[] = {
     "item.17huo.com/#",
     "*.17qcc.com/item/#",
     "*.17zwd.com/item.htm?GID=#",
+    "*.17zwd.com/item/#",
     "*.360haoyao.com/item/#",
     "*.365autogo.com/product/#",
     "*.3e3e.cn/product/detail/#",
+    "*.3e3e.cn/product/@",
     "*.7dingdong.com/goods/addCart?gid=#",
     "*.91jf.com/detail-id-#",
     "*.9ji.com/product/#",
@@ -176,6 +229,7 @@ constexpr View other_forms[] = {
     "*.milanzhanbag.com/product.jsp?id=#",
     "*.mtp18.com/index.php?product_id=#",
     "*.nahuo.com/product/#",
+    "item.nahuo.com/wap/wpitem/#",
     "*.newjg.com/index.php?product_id=#",
     "*.okbuy.com/detail/#",
     "*.papago.hk/goods-#",
@@ -187,6 +241,7 @@ constexpr View other_forms[] = {
     "*.sfbest.com/html/products/#/#",
     "*.soim.kr/Product/Detail/View/pid/#*",
     "*.sooxie.com/#",
+    "*.sooxie.com/detail/#",
     "*.supermarto.net/*shop/item/#/#",
     "shop.taozhi.cn/goods/show?id=#",
     "*.tianhong.cn/product-#?skuId=#",
@@ -241,21 +296,22 @@ bool is_at(const Link& link, View host) {
   return own == host.substr(2) || own.ends_with(host.substr(1));
 }
 
-// The numbers in the link that stand where the form has "#". Empty: the link has another form.
+// The numbers in the link that stand where the form has "#" or "@". Empty: the link has another form.
 std::vector<Text> numbers_in(const Link& link, View form) {
   const std::size_t slash = form.find('/');
   if (!is_at(link, form.substr(0, slash))) return {};
   std::vector<Text> numbers;
   View path = link.path, wanted = form.substr(slash + 1, form.find('?') - slash - 1);
   while (!wanted.empty()) {
-    const bool anywhere = wanted[0] == '*', number = wanted[0] == '#';
+    const bool anywhere = wanted[0] == '*', word = wanted[0] == '@', number = word || wanted[0] == '#';
     wanted.remove_prefix(anywhere || number);
     if (number) {
       numbers.push_back(word_at(path, wanted.empty() ? '\0' : wanted[0]));
-      if (numbers.back().find_first_of(decimal_digits) == Text::npos) return {};  // a word of the title
+      const bool has_digits = numbers.back().find_first_of(decimal_digits) != Text::npos;
+      if (!has_digits && !word) return {};  // a word of the title
       path.remove_prefix(numbers.back().size());
     }
-    const View words = wanted.substr(0, wanted.find_first_of("#*"));
+    const View words = wanted.substr(0, wanted.find_first_of("#@*"));
     const std::size_t at = !anywhere ? 0 : words.empty() ? path.size() : find_last(path, words);
     if (at == View::npos || !begins_with(path.substr(at), words)) return {};
     path.remove_prefix(at + words.size());
@@ -274,7 +330,7 @@ struct Item {
   std::vector<Text> numbers{};  // empty: the link has no known form
 };
 
-Item item_at(View whole) {
+Item item_in(View whole) {
   const Link link(whole);
   for (const Form& form : forms)
     if (auto numbers = numbers_in(link, form.link); !numbers.empty()) return {form, std::move(numbers)};
@@ -283,15 +339,52 @@ Item item_at(View whole) {
   return {};
 }
 
+// Some adverts hold the address of their item. Anyone may have written it, so only the number is taken.
+Item item_in_advert(View link) {
+  Form form;
+  Text address;
+  if (contains(link, ".jd.com/dsp/")) {
+    form = {"jd", "", jd};
+    const QByteArray code = QByteArray::fromStdString(percent_decode(value_in(link, "ext")));
+    address = clean_text(QByteArray::fromBase64(code, QByteArray::Base64UrlEncoding).toStdString());
+  } else if (contains(link, ".amazon.") && contains(link, "/sspa/click")) {
+    form = {"", "", "/dp/#"};
+    address = url_decode(value_in(link, "url"));
+  } else {
+    return {};
+  }
+  Item item = item_in(complete_address(link, address));
+  if (item.numbers.empty() || item.form.shop != form.shop) return {};
+  return {form, std::move(item.numbers)};
+}
+
+Item item_at(View link) {
+  Item item = item_in(link);
+  return item.numbers.empty() ? item_in_advert(link) : item;
+}
+
+// The link's query. `value`, such as "from=list", stands in front, unless the query has another one.
+Text query_of(View link, View value) {
+  const View query = link.substr(std::min(link.find('?'), link.size()));
+  const Text name = before(value, "=");
+  if (value.empty() || !value_in(link, name).empty()) return Text(query);
+  Text result = "?" + Text(value);
+  for (const Text& own : split(query.substr(!query.empty()), "&"))
+    if (own != name + "=") result += "&" + own;
+  return result;
+}
+
 Text computer_form(const Item& item, View link) {
-  if (item.form.computer.empty()) return Text(link);
-  Text result(link.substr(0, link.size() - without_scheme(link).size()));
+  const View place = without_scheme(link), form = item.form.computer;
+  if (form.empty()) return Text(link);
+  Text result(link.substr(0, link.size() - place.size()));
+  if (form.starts_with('/')) result += place.substr(0, place.find('/'));
   auto number = item.numbers.begin();
-  for (const char c : item.form.computer) {
+  for (const char c : form) {
     if (c == '#')
       result += *number++;
     else if (c == '*')
-      result += link.substr(link.find('?') + 1);
+      result += query_of(link, item.form.value);
     else
       result += c;
   }

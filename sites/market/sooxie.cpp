@@ -4,7 +4,7 @@
 
 extern const Site download_sooxie_item{
     .key = "sooxie",
-    .prepare = [](Item& item) { item.id = id_in_link(item.link, ".sooxie.com/"); },
+    .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/", ".sooxie.com/"); },
     .read_page =
         [](Item& item) {
           Text title = text_between_markers(item.page, "infoline bline\">", "</");

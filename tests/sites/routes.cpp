@@ -47,6 +47,7 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://item.m.jd.com/product/12.html?sku=1", "https://item.jd.com/12.html"},
       {"http://mobile.yangkeduo.com/goods_comments.html?goods_id=1",
        "http://mobile.yangkeduo.com/goods.html?goods_id=1"},
+      {"mogujie.com/detail/1k8", "http://shop.mogujie.com/detail/1k8"},
       {"/home/me/my goods.csv", "http:///home/me/my goods.csv"},
   };
   for (const auto& [line, address] : cases) EXPECT_EQ(item_address(line), address);
