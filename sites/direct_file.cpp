@@ -54,7 +54,10 @@ Outcome download_direct_file_link(const ItemRun& run) {
   const Text name = file_name(link, batch.position_number);
   const bool is_picture = names_picture(name);
   const Path temporary = is_picture ? Path() : temporary_place(folder);
-  const Answer answer = fetch(run, link, name, temporary);
+  Answer answer = fetch(run, link, name, temporary);
+  // JD lacks some pictures without its mark.
+  if (const Text marked = replace(link, "/popWaterMark/", "/n0/"); !answer.ok() && marked != link)
+    answer = fetch(run, marked, name, temporary);
   Path file;
   if (answer.ok()) {
     const Bytes bytes = is_picture ? as_main_picture(answer.body, settings, batch, outcome) : Bytes();

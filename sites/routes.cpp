@@ -12,7 +12,6 @@ constexpr View aliexpress = "aliexpress.";
 
 // What users copy, and the address that holds the large picture or the item.
 constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
-                                                  {"s48x48_jfs", "jfs"},
                                                   {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"}};
 
 View before_query(View link) {
@@ -25,11 +24,30 @@ bool has_scheme(View link) {
 
 bool is_file(View link) {
   const View place = before_query(link);
+  const auto ends_place = [&](View ending) {
+    return place.size() > ending.size() && begins_with(place.substr(place.size() - ending.size()), ending);
+  };
   constexpr View endings[] = {"_.webp", ".jpg", ".gif", ".png", ".jpeg", ".swf",
                               ".flv",   ".css", ".js",  ".ico", ".bmp",  ".tif"};
-  return std::any_of(std::begin(endings), std::end(endings), [&](View ending) {
-    return place.size() > ending.size() && begins_with(place.substr(place.size() - ending.size()), ending);
-  });
+  constexpr View newer_endings[] = {".webp", ".jpg.avif", ".mp4"};  // An item's link may end so, too.
+  return std::ranges::any_of(endings, ends_place) ||
+         (std::ranges::any_of(newer_endings, ends_place) && !is_item_link(link));
+}
+
+// The address of a small copy, as the shop's page shows it, becomes that of the whole picture.
+Text whole_picture(const Text& link) {
+  const View place = before_query(link);
+  if (contains_any(place, {".alicdn.com/", ".aliexpress-media.com/"})) return full_size(link);
+  if (contains(place, "i.ebayimg.com/") && contains(place, "/s-l"))
+    return replace(before(place, "/s-l"), "/thumbs/", "/") + "/s-l1600.jpg";
+  const std::size_t file = find(place, "jfs/");
+  if (!contains(place, ".360buyimg.com/") || file == View::npos) return link;
+  Text folder = link.substr(0, link.rfind('/', file) + 1);  // without the size, as in "s720x720_jfs/"
+  if (number(piece(folder, ".com/n", "/")) > 0) folder = before(folder, ".com/n") + ".com/n0/";
+  for (const View ending : {".jpg", ".jpeg", ".png", ".gif"})
+    if (const std::size_t end = find(place, ending, file); end != View::npos)
+      return folder.append(place.substr(file, end + ending.size() - file));
+  return link;
 }
 
 bool is_package(View link) {
@@ -196,6 +214,7 @@ Text item_address(View line) {
   if (is_package_path(line)) return "http://" + Text(line);
   Text link(line);
   for (View blank : {" ", "\t", "　"}) link = replace(link, blank, "");
+  link = whole_picture(link);
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;

@@ -16,9 +16,10 @@ constexpr View taobao = "item.taobao.com/item.htm?id=#", tmall = "detail.tmall.c
                vvic = "www.vvic.com/item/#", note = "www.xiaohongshu.com/explore/#*",
                alibaba = "www.alibaba.com/product-detail/subject-#.html";
 
-// A form of a shop's links. "#" stands for a number, which may have letters, "@" for one that may have
-// nothing else, and "*" for anything. In a host "*." stands for any names in front, or for none, and ".*" for
-// the ending of any country. The values of a link's query may come in any order, with others between them.
+// A form of a shop's links. "#" stands for a number, which may have letters, "@" for one that may be made of
+// letters alone, and "*" for anything. In a host "*." stands for any names in front, or for none, and ".*"
+// for the ending of any country. The values of a link's query may come in any order, with others between
+// them.
 struct Form {
   View shop;  // the shop that gives the numbers; "": each host gives its own
   View link;  // how the link reads, behind its scheme

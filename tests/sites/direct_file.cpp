@@ -12,10 +12,12 @@ TEST(DirectFile, GetsAValidNameAndFillsNoDisk) {
   TestShop shop("none");
   shop.answer("img.test.com/endless.jpg", {.body = Bytes(300'000, '\xFF'), .type = "image/jpeg"});
   shop.answer("img.test.com/film.mp4", {.body = Bytes(300'000, '\0')});
+  shop.answer("img10.360buyimg.com/popWaterMark/jfs/t1/a.jpg", {.status = 404});
   const std::pair<View, Files> cases[] = {
       {"http://img.test.com/dress.jpg?x=1", {"dress.jpg"}},
       {"http://img.test.com/.jpg", {"1.jpg"}},
       {"http://img.test.com/film.mp4", {"film.mp4"}},
+      {"http://img10.360buyimg.com/popWaterMark/jfs/t1/a.jpg", {"a.jpg"}},
       {"http://img.test.com/endless.jpg", {}},
   };
   for (const auto& [link, files] : cases) {
