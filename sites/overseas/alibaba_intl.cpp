@@ -4,7 +4,7 @@
 
 #include "sites/common/site.h"
 #include "toolkit/html.h"
-#include "toolkit/links.h"
+#include "toolkit/item_links.h"
 #include "visit/alibaba.h"
 
 namespace {
@@ -15,11 +15,8 @@ Text told(const Item& item, View key) {
 }
 
 void read_page(Item& item) {
-  // It looks like Wholesale-Mug_60512345678.html, in other languages like Taza-60512345678.html.
-  const View link = last_part(item.link);
-  item.id = before(link.substr(link.find_last_of("_-") + 1), ".");
-  if (number(item.id) == 0)
-    item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
+  item.id = is_item_link(item.link) ? piece(item_name(item.link), ":", "") : told(item, "productId");
+  if (item.id.empty()) item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   item.article_number = item.item_code = item.id;
   for (const Text& property : json_items(told(item, "productBasicProperties")))
     if (json_value(property, "attrName") == "Model Number")

@@ -61,6 +61,17 @@ TEST(Sources, OfTheDescriptionAreTriedInTurn) {
   }
 }
 
+TEST(Sources, OfAlibabasNumberAreTheLinkAndThePage) {
+  const Text page = "spanish.alibaba.com/product-detail/Ceramic-Travel-Mug-1600987654321.html";
+  for (const Text& link : {page, Text("www.alibaba.com/mugs/Ceramic-Travel-Mug-2024.html")}) {
+    TestShop shop("alibaba_intl_today");
+    shop.page(link, read_text(shops() / "alibaba_intl_today" / page));
+    ItemWorld world;
+    EXPECT_TRUE(world.run(download_alibaba_intl_item, "https://" + link).finished());
+    EXPECT_NE(folder_of(world, "002.jpg"), "no 002.jpg") << link;
+  }
+}
+
 TEST(Sources, OfPicturesAreTriedInTurn) {
   struct {
     const Site& site;
