@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "collect/routes.h"
+#include "toolkit/item_links.h"
 #include "visit/alibaba.h"
 #include "visit/helpful_user.h"
 #include "visit/shared_links.h"
@@ -80,7 +81,7 @@ CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, con
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
     const SharedLink item =
-        is_shared_link(line) ? follow_shared_link(run.http, run.stop, line) : SharedLink{line};
+        is_shared_link(line) ? follow_shared_link(run.http, run.stop, line) : SharedLink{computer_link(line)};
     Visit visit({run.host, run.http, user, run.stop, sites}, "", item.address);
     const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
     const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;
