@@ -80,8 +80,8 @@ CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, con
   for (std::size_t done = 0; done < list.size(); ++done) {
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
-    const SharedLink item =
-        is_shared_link(line) ? follow_shared_link(run.http, run.stop, line) : SharedLink{computer_link(line)};
+    const SharedLink item = is_shared_link(line) ? follow_shared_link(run.http, user, run.stop, line)
+                                                 : SharedLink{computer_link(line)};
     Visit visit({run.host, run.http, user, run.stop, sites}, "", item.address);
     const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
     const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;

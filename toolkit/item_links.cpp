@@ -50,7 +50,7 @@ constexpr Form forms[] = {
     {"taobao", "m.tmall.com/detail/detail.html?id=#", tmall},
     {"taobao", "a.m.tmall.com/i#", tmall},
     {"taobao", "detail.liangxinyao.com/item.htm?id=#", tmall},
-    {"1688", offer},
+    {"1688", offer, offer},
     {"1688", "item.1688.com/offer/#", offer},
     {"1688", "m.1688.com/offer/#", offer},
     {"1688", "m.1688.com/huo/detail-#", offer},

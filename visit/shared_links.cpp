@@ -12,10 +12,11 @@
 
 namespace {
 
-// The links that the shops' apps share have these hosts, some with another name in front, and "s.shopee" with
-// the ending of each country.
+// The links that the shops' apps share have these hosts, some with another name in front, and "s.shopee" and
+// "s.lazada" with the ending of each country. So have the adverts among what a search finds.
 constexpr View hosts[] = {"m.tb.cn",
                           "e.tb.cn",
+                          "s.tb.cn",
                           "s.click.taobao.com",
                           "qr.1688.com",
                           "3.cn",
@@ -33,18 +34,35 @@ constexpr View hosts[] = {"m.tb.cn",
                           "amzn.to",
                           "amzn.eu",
                           "amzn.asia",
+                          "amzn.in",
+                          "link.amazon",
                           "a.aliexpress.com",
                           "ebay.us",
                           "shp.ee",
                           "shope.ee",
                           "s.shopee",
+                          "s.lazada",
+                          "etsy.me",
                           "s.click.aliexpress.com",
                           "t.vip.com",
-                          "sugs.suning.com"};
+                          "sugs.suning.com",
+                          "dj.1688.com",
+                          "simba.taobao.com"};
+
+bool is_of_alibabas_app(View address) {
+  return host_of(address).ends_with(".alibaba.com") && contains(address, ".com/x/");
+}
 
 bool is_of_app(View address) {
   const Text host = "." + host_of(address) + ".";
-  return std::ranges::any_of(hosts, [&](View known) { return contains(host, "." + Text(known) + "."); });
+  return is_of_alibabas_app(address) ||
+         std::ranges::any_of(hosts, [&](View known) { return contains(host, "." + Text(known) + "."); });
+}
+
+// Whose server may lead only browsers on.
+bool is_for_browsers(View address) {
+  const Text host = host_of(address);
+  return host == "dj.1688.com" || host.ends_with(".simba.taobao.com") || is_of_alibabas_app(address);
 }
 
 // Pinduoduo's own pages lie on the host of its short links.
@@ -102,13 +120,15 @@ Text next_address(const Answer& answer, const Text& address) {
   return whole.empty() ? next : whole;  // an address of the app can't be completed
 }
 
-constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！";
+constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！",
+               run_out = "这个分享链接已失效，链接已保留！";
 
 // What the user should know of an answer that leads no further. The address of a shop tells what it is even
 // when its page wants a login.
 Text why_it_ends(const Answer& answer, const Text& address) {
-  if (!is_short(address) && (answer.ok() || !other_page(address).empty())) return no_item(address);
-  if (answer.gone() || (answer.ok() && !asks_for_login(answer))) return "这个分享链接已失效，链接已保留！";
+  const bool is_shown = answer.ok() && !asks_for_login(answer);
+  if (!is_short(address) && (is_shown || !other_page(address).empty())) return no_item(address);
+  if (answer.gone() || is_shown) return Text(run_out);
   if (answer.limited()) return "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
   const bool refused = answer.status > 0 && answer.status < 500;
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
@@ -127,8 +147,8 @@ Answer ask(Http& http, const std::stop_token& stop, const Text& address, const T
   return is_busy ? http.send(request, stop) : answer;
 }
 
-SharedLink follow(Http& http, const std::stop_token& stop, Text address) {
-  Text page;
+// `page` leads to the address; "": the user does.
+SharedLink follow(Http& http, const std::stop_token& stop, Text address, Text page = {}) {
   for (std::set<Text> asked; !is_item_link(address);) {
     constexpr std::size_t most = 10;
     Text next = address_inside(address);
@@ -146,16 +166,34 @@ SharedLink follow(Http& http, const std::stop_token& stop, Text address) {
   return {plain_link(address)};
 }
 
+// Where the browser is led, once the user has passed what may stand in front of it. The address is enough, so
+// nobody waits for the whole page.
+Text address_behind(const Text& link, Pages& pages, const std::stop_token& stop) {
+  const PageProfile profile{
+      .ready = [](View page) { return !offers_something(page); },  // Nothing there leads on.
+      .needs_user = may_want_user,
+      .hint = "请按提示登录或完成验证，商品打开后本窗口会自动关闭",
+      .is_for_people = true,
+      .tells_why = [](const Answer& answer, View) { return !is_for_browsers(answer.url); },
+  };
+  const Text address = pages.get({link, profile}, stop).address;
+  const bool leads_on =
+      begins_with(address, "http") && !is_for_browsers(address) && !is_login_address(address);
+  return leads_on ? address : Text{};
+}
+
 }  // namespace
 
 bool is_shared_link(View link) {
   return is_of_app(link) && !is_item_link(link);
 }
 
-SharedLink follow_shared_link(Http& http, const std::stop_token& stop, View link) {
+SharedLink follow_shared_link(Http& http, Pages& pages, const std::stop_token& stop, View link) {
   const Text address = replace(link, "//mobile.pinduoduo.com/", "//mobile.yangkeduo.com/");
-  SharedLink found = follow(http, stop, address);
+  const SharedLink found = follow(http, stop, address);
+  if (found.problem != behind_wall && found.problem != run_out) return found;
   // Pinduoduo's is the item's own page, where the user can sign in.
-  const bool is_page = contains(address, "yangkeduo.com/goods") && found.problem == behind_wall;
-  return is_page ? SharedLink{address} : found;
+  if (contains(address, "yangkeduo.com/goods") && found.problem == behind_wall) return {address};
+  const Text next = is_for_browsers(address) ? address_behind(address, pages, stop) : Text{};
+  return next.empty() ? found : follow(http, stop, next, address);
 }

@@ -290,7 +290,7 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     if (is_known(link)) return {.page_found = true};
     const Job job = job_for(link, options.old_aliexpress_mode);
     run_.current_link = job.link;
-    HelpfulUser& user = users_.try_emplace(&job.route, network_).first->second;
+    HelpfulUser& user = user_of(job);
     const Outcome outcome = job.worker({{*host_, network_, user, stop, sites_}, folders_, *tables_, run_});
     if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());
     return outcome;
@@ -300,13 +300,18 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
   }
 }
 
-// Turns a link that was shared from a phone into the item's own link.
+HelpfulUser& Batch::user_of(const Job& job) {
+  return users_.try_emplace(&job.route, network_).first->second;
+}
+
+// Turns a link that was shared from a phone, or an advert, into the item's own link.
 bool Batch::follow(Text& link, const std::stop_token& stop) {
   const Text address = item_address(link);
-  if (!is_shared_link(address)) return true;
+  if (!is_shared_link(address) || sites_->rests(address)) return true;
   const Text number = "（" + run_.link_number_text + "）";
   host_->status(number + "正在打开分享链接……");
-  const SharedLink shared = follow_shared_link(network_, stop, address);
+  HelpfulUser& user = user_of(job_for(address, false));
+  const SharedLink shared = follow_shared_link(network_, user, stop, address);
   if (shared.problem.empty())
     link = shared.address;
   else

@@ -100,6 +100,7 @@ class Batch {
   void leave_out_known(Plan&) const;
   Then leave_album(const Text& line);
   Outcome try_item(Text& link, const std::stop_token&);
+  HelpfulUser& user_of(const Job&);
   bool follow(Text& link, const std::stop_token&);
   Then item_ended(const Outcome&, const Text& line, const Text& link, bool stopped);
   void await_disk(Outcome, const Text& line, const Text& link, bool known);

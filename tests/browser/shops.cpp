@@ -1,6 +1,7 @@
 // Shops whose pages only the browser gets, and what they ask of the user.
 #include "tests/browser/user.h"
 #include "tests/support/whole_item.h"
+#include "visit/shared_links.h"
 
 namespace {
 
@@ -190,6 +191,44 @@ TEST(PageShops, PinduoduoPagesAreReadAsTheirScriptsDo) {
 TEST(PageShops, YihaodianWantsAClick) {
   shop().page("item.yhd.com/123.html?from=list", "<a autofocus href=/123.html>进入商品页</a>");
   expect_item_from_browser(shops() / "yhd/expected.txt", "&from=list", true);
+}
+
+// Where they lead is enough: the item's page itself comes later.
+TEST(PageShops, AdvertsLeadOnlyBrowsersOn) {
+  const Text
+      advert = "dj.1688.com/ci_bb?e=1",
+      item = "https://detail.1688.com/offer/731.html",
+      check =
+          "<meta charset=utf-8><title>验证码拦截</title><a autofocus href='/ci_bb?e=1&passed=1'>拖动滑块</a>";
+  const struct {
+    Reply refusal, way;
+    Text end = {}, problem = {};
+    bool user_is_asked = false;
+  } cases[] = {
+      {{.status = 403}, {.status = 302, .headers = {"Location: " + item}}, item},
+      {{.status = 403}, {.body = "<script>location.replace('" + item + "?spm=a1')</script>"}, item},
+      {{.body = check}, {.body = check}, item, "", true},
+      {{.status = 403}, {.status = 302, .headers = {"Location: https://shop900.1688.com/"}}, "", "店铺"},
+      {{.status = 403}, {.status = 404}, "", "要求登录或验证"},
+  };
+  shop().redirect(advert + "&passed=1", item);
+  for (const auto& [refusal, way, end, problem, user_is_asked] : cases) {
+    shop().set_guard([&](const SeenRequest& request) {
+      const bool is_advert = request.host + request.path == advert;
+      const bool is_browser = !request.header("Upgrade-Insecure-Requests").empty();
+      return is_advert ? std::optional(is_browser ? way : refusal) : std::nullopt;
+    });
+    User user;
+    SharedLink found;
+    const auto begin = std::chrono::steady_clock::now();
+    const bool asked = work_before_user(
+        user.browser, [&] { found = follow_shared_link(*user.http, user.browser, {}, "https://" + advert); });
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s);
+    EXPECT_EQ(found.problem.empty() ? found.address : "", end) << found.problem;
+    EXPECT_TRUE(!end.empty() || contains(found.problem, problem)) << found.problem;
+    EXPECT_EQ(asked, user_is_asked);
+  }
+  shop().set_guard({});
 }
 
 TEST(PageShops, AnItemThatIsGoneCostsSecondsAndOpensNoWindow) {

@@ -7,6 +7,17 @@
 
 namespace {
 
+// Shows where it ends, whatever it is asked for.
+struct Browser : Pages {
+  BrowserPage get(const PageRequest&, std::stop_token) override {
+    ++asked;
+    return {.address = ends_at};
+  }
+  void forget() override {}
+  Text ends_at;
+  int asked = 0;
+} pages;
+
 struct Hop {
   Text address, answer;  // a page, or "-> " and where a redirect leads
 };
@@ -14,7 +25,7 @@ struct Hop {
 SharedLink follow(TestShop& shop, const std::vector<Hop>& hops, View link) {
   for (const auto& [address, answer] : hops)
     answer.starts_with("-> ") ? shop.redirect(address, answer.substr(3)) : shop.page(address, answer);
-  return follow_shared_link(*make_http(), {}, link);
+  return follow_shared_link(*make_http(), pages, {}, link);
 }
 
 }  // namespace
@@ -111,6 +122,31 @@ TEST(SharedLinks, LeadToTheItem) {
       {"https://a.co/d/0aB",
        {{"a.co/d/0aB", "-> https://www.amazon.com/dp/B0966H25Z8?ref=cm_sw_r_cp"}},
        "https://www.amazon.com/dp/B0966H25Z8?ref=cm_sw_r_cp"},
+      {"https://link.amazon/B0aB1cD2e",
+       {{"link.amazon/B0aB1cD2e", "-> https://www.amazon.com/Linen-Shirt/dp/B0966H25Z8/?tag=x"}},
+       "https://www.amazon.com/Linen-Shirt/dp/B0966H25Z8/?tag=x"},
+      {"https://amzn.in/d/0aB",
+       {{"amzn.in/d/0aB", "-> https://www.amazon.in/dp/B0966H25Z8?ref=cm"}},
+       "https://www.amazon.in/dp/B0966H25Z8?ref=cm"},
+      {"https://s.lazada.com.my/s.0aB",
+       {{"s.lazada.com.my/s.0aB", "-> https://www.lazada.com.my/products/cup-i3001-s4.html?dsource=share"}},
+       "https://www.lazada.com.my/products/cup-i3001-s4.html?dsource=share"},
+      {"https://etsy.me/3aB",  // Etsy itself refuses programs
+       {{"etsy.me/3aB", "-> https://www.etsy.com/listing/1201/linen-cup?utm_source=Copy"}},
+       "https://www.etsy.com/listing/1201/linen-cup?utm_source=Copy"},
+      {"https://www.alibaba.com/x/B2XYex?ck=pdp",
+       {{"www.alibaba.com/x/B2XYex",
+         "-> https://spanish.alibaba.com/product-detail/subject-1601952873179.html?from=share"}},
+       "https://spanish.alibaba.com/product-detail/subject-1601952873179.html?from=share"},
+      {"https://s.tb.cn/h.5abd",
+       {{"s.tb.cn/h.5abd", "<script>var url = 'https://item.taobao.com/item.htm?id=67&ut_sk=1';</script>"}},
+       "https://item.taobao.com/item.htm?id=67"},
+      {"https://dj.1688.com/ci_bb?a=123&e=Xy.Z",
+       {{"dj.1688.com/ci_bb", "-> https://m.1688.com/offer/673532698422.html?tracelog=p4p"}},
+       "https://detail.1688.com/offer/673532698422.html"},
+      {"https://click.simba.taobao.com/cc_im?p=%B2%E8&s=7&k=9&e=Ab",
+       {{"click.simba.taobao.com/cc_im", "-> https://detail.tmall.com/item.htm?ali_refid=a3_4&id=68"}},
+       "https://detail.tmall.com/item.htm?id=68"},
       {"https://ebay.us/m/AbC",
        {{"ebay.us/m/AbC", "-> https://www.ebay.com/itm/117298301199?mkcid=16"}},
        "https://www.ebay.com/itm/117298301199?mkcid=16"},
@@ -177,6 +213,14 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
        {{"v.douyin.com/Ab2/", "-> https://www.iesdouyin.com/share/video/731/?region=CN"},
         {"www.iesdouyin.com/share/video/731/", "<title>抖音</title><script>location.href='/home'</script>"}},
        "视频"},
+      {"https://dj.1688.com/ci_king?e=1",
+       {{"dj.1688.com/ci_king", "-> https://shop900.1688.com/page/index.html"},
+        {"shop900.1688.com/page/index.html", "<title>茶铺</title>"}},
+       "店铺"},
+      {"https://etsy.me/3aC",
+       {{"etsy.me/3aC", "-> https://www.etsy.com/shop/Cups"},
+        {"www.etsy.com/shop/Cups", "<title>Cups</title>"}},
+       "店铺"},
       {"https://3.cn/2Ab", {{"3.cn/2Ab", "<title>京东</title>"}}, "已失效"},
       {"https://3.cn/404", {}, "已失效"},
       {"https://u.jd.com/Ab",
@@ -196,7 +240,8 @@ TEST(SharedLinks, AreNotAskedAgainAtOnceWhereTheSiteWantsARest) {
   for (const int status : {429, 567}) {
     TestShop shop("none");
     shop.answer("m.tb.cn/h.5a", {.status = status});
-    EXPECT_TRUE(contains(follow_shared_link(*make_http(), {}, "https://m.tb.cn/h.5a").problem, "访问太频繁"));
+    EXPECT_TRUE(
+        contains(follow_shared_link(*make_http(), pages, {}, "https://m.tb.cn/h.5a").problem, "访问太频繁"));
     EXPECT_EQ(shop.requests().size(), 1u);
   }
 }
@@ -208,9 +253,53 @@ TEST(SharedLinks, TakeTheUsersLoginToOtherShortLinksAlone) {
   const auto http = make_http();
   http->cookies().put({{.domain = ".tb.cn", .name = "user", .value = "1"},
                        {.domain = ".taobao.com", .name = "user", .value = "2"}});
-  follow_shared_link(*http, {}, "https://m.tb.cn/h.5c");
+  follow_shared_link(*http, pages, {}, "https://m.tb.cn/h.5c");
   Text sent;
   for (const SeenRequest& request : shop.requests())
     sent += request.host + " " + request.header("Cookie") + "|";
   EXPECT_EQ(sent, "m.tb.cn user=1|s.click.taobao.com user=2|trade.taobao.com |");
+}
+
+// The browser opens what is kept from the client. Where that leads, the client goes without a login.
+TEST(SharedLinks, MayLeadOnlyBrowsersOn) {
+  const Text advert = "https://dj.1688.com/ci_bb?a=123&e=Xy", item = "https://detail.1688.com/offer/673.html",
+             check = "<title>验证码拦截</title><script src=//g.alicdn.com/punish.js></script>";
+  const struct {
+    Reply answer;
+    Text ends_at, problem;
+    int opened = 1;
+  } cases[] = {
+      {{.status = 403}, item + "?spm=a1", ""},
+      {{.body = check}, item + "?spm=a1", ""},
+      {{.status = 302, .headers = {"Location: https://sec.1688.com/query.htm?back=1"}}, item, ""},
+      {{.status = 302, .headers = {"Location: https://login.1688.com/member/signin.htm"}}, item, ""},
+      {{.body = "<title>1688</title><script src=//g.alicdn.com/go.js></script>"}, item, ""},
+      {{.status = 403}, "https://shop900.1688.com/", "店铺"},
+      {{.status = 403}, "https://www.1688.com/", "活动或其他页面"},
+      {{.status = 403}, "https://login.1688.com/member/signin.htm", "要求登录或验证"},  // he closed it
+      {{.status = 403}, advert, "要求登录或验证"},
+      {{.status = 429}, item, "访问太频繁", 0},
+  };
+  for (const auto& [answer, ends_at, problem, opened] : cases) {
+    TestShop shop("none");
+    shop.answer(advert, answer);
+    shop.page("sec.1688.com/query.htm", check);
+    shop.page("shop900.1688.com/", "<title>茶铺</title>");
+    shop.page("www.1688.com/", "<title>1688</title>");
+    const auto http = make_http();
+    http->cookies().put({{.domain = ".1688.com", .name = "user", .value = "1"}});
+    Browser browser;
+    browser.ends_at = ends_at;
+    const SharedLink found = follow_shared_link(*http, browser, {}, advert);
+    EXPECT_EQ(found.address == item, problem.empty()) << found.address;
+    EXPECT_TRUE(problem.empty() ? found.problem.empty() : contains(found.problem, problem)) << found.problem;
+    EXPECT_EQ(browser.asked, opened) << answer.status;
+    for (const SeenRequest& request : shop.requests())
+      EXPECT_EQ(request.header("Cookie").empty(), request.host != "dj.1688.com") << request;
+  }
+  const TestShop shop("none");
+  Browser browser;
+  browser.ends_at = "https://www.alibaba.com/product-detail/subject-1601952873179.html";
+  EXPECT_EQ(follow_shared_link(*make_http(), browser, {}, "https://www.alibaba.com/x/B2?ck=pdp").address,
+            browser.ends_at);
 }
