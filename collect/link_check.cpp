@@ -36,6 +36,12 @@ Text whole_address(const Text& line) {
   return begins_with(line, "http") ? line : "http://" + line;
 }
 
+// Taobao may still sell what Juhuasuan no longer shows.
+Text page_of_item(const Text& line) {
+  const bool is_group_buying = host_of(line) == "detail.ju.taobao.com" && is_item_link(line);
+  return is_group_buying ? "https://item.taobao.com/item.htm?id=" + piece(item_name(line), ":", "") : line;
+}
+
 // Pinduoduo leads computers to a login, whoever is signed in.
 bool is_for_phones(View link) {
   return contains(link, "yangkeduo.com");
@@ -81,7 +87,7 @@ CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, con
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
     const SharedLink item = is_shared_link(line) ? follow_shared_link(run.http, user, run.stop, line)
-                                                 : SharedLink{computer_link(line)};
+                                                 : SharedLink{page_of_item(line)};
     Visit visit({run.host, run.http, user, run.stop, sites}, "", item.address);
     const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
     const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;

@@ -45,7 +45,6 @@ extern const Site download_jd_auction_item;
 extern const Site download_jd_item;
 extern const Site download_jhqqbuy_item;
 extern const Site download_juanpi_deal;
-extern const Site download_juhuasuan_item;
 extern const Site download_kaola_item;
 extern const Site download_lazada_item;
 extern const Site download_lv82_item;
@@ -99,6 +98,7 @@ extern const Site download_zhe800_item;
 
 Text aliexpress_id(View link);
 Outcome download_direct_file_link(const ItemRun&);
+Outcome download_juhuasuan_item(const ItemRun&);
 Outcome download_taobao_family_item(const ItemRun&);
 Outcome download_xiaohongshu_goods(const ItemRun&);
 Outcome localize_csv_package(const ItemRun&);

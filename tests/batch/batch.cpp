@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
+#include <regex>
 #include <semaphore>
 #include <stdexcept>
 
@@ -216,6 +217,75 @@ TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
   EXPECT_TRUE(contains(window.statuses.back(), "以前都已下载过")) << window.statuses.back();
   EXPECT_EQ(shop.requests_for("thor.weidian.com/detail/getItemInfo/1.0"), asked);
   EXPECT_EQ(shop.requests_for(first), 1);
+}
+
+// Adverts, and Juhuasuan's pages that are gone: all is as by the item's usual link, before and after it.
+TEST_F(BatchTest, OtherWaysToAnItemLeaveNoTrace) {
+  TestShop shop;
+  const Text offer = "https://detail.1688.com/offer/731.html",
+             item = "https://item.taobao.com/item.htm?id=520",
+             group = "https://detail.ju.taobao.com/home.htm";
+  shop.redirect("dj.1688.com/ci_bb?e=1", "https://m.1688.com/offer/731.html?tracelog=p4p");
+  shop.redirect("click.simba.taobao.com/cc_im?p=1", item + "&ali_refid=a3");
+  shop.answer(group + "?id=1", {.status = 404});
+  shop.redirect(group + "?id=2", "https://www.taobao.com/");
+  shop.page("www.taobao.com/", "<title>淘宝</title><ul class=thumbnails></ul>");
+  const auto http = make_http();
+  settings.store.batch.no_dated_folder = settings.options.remove_finished_links = true;
+  settings.store.records = {.title_and_link = true, .main_pictures = true, .tables = true};
+  const Path save = folder / "save";
+  const auto start_anew = [&] {
+    for (const Path& place : {save, folder / "data"}) std::filesystem::remove_all(place);
+    make_folders(save);
+  };
+  const auto saved_by = [&](const Text& link) {
+    run(link, *http);
+    EXPECT_EQ(window.box, std::vector<Text>{}) << window.statuses.back();
+    std::map<std::string, Text> saved;
+    for (const std::string& file : files())  // Each batch has a data package of its own.
+      saved[std::regex_replace(file, std::regex("_\\d{14}"), "_TIME")] =
+          contains_any(file, {".url", ".xls", ".txt"}) ? read_text(save / file) : "";
+    return saved;
+  };
+  for (const auto& [way, usual] : {std::pair{Text("https://dj.1688.com/ci_bb?e=1"), offer},
+                                   {"https://click.simba.taobao.com/cc_im?p=1", item},
+                                   {group + "?id=1&item_id=520", item},
+                                   {group + "?id=2&itemId=520", item}}) {
+    settings.store.batch.skips_history = false;
+    start_anew();
+    const auto expected = saved_by(usual);
+    EXPECT_TRUE(expected.contains("KolvaneCSV复合数据包_TIME.csv"));
+    EXPECT_EQ(saved_by(way), expected);
+    start_anew();
+    EXPECT_EQ(saved_by(way), expected);
+    EXPECT_EQ(saved_by(usual), expected);
+
+    settings.store.batch.skips_history = true;
+    for (const auto& [first, second] : {std::pair{way, usual}, {usual, way}}) {
+      start_anew();
+      saved_by(first);
+      const int asked = shop.requests_for(usual);
+      run(second, *http);
+      EXPECT_TRUE(contains(window.statuses.back(), "以前")) << second << window.statuses.back();
+      EXPECT_EQ(shop.requests_for(usual), asked);
+    }
+  }
+
+  start_anew();  // A site that wants a rest gets it.
+  shop.answer("detail.1688.com/offer/7.html", {.status = 429});
+  const int asked = shop.requests_for("dj.1688.com/ci_bb");
+  run("https://detail.1688.com/offer/7.html\nhttps://dj.1688.com/ci_bb?e=1", *http);
+  EXPECT_EQ(shop.requests_for("dj.1688.com/ci_bb"), asked);
+  EXPECT_EQ(window.marked.size(), 2u);
+
+  start_anew();  // A shop that is only busy may show its page again.
+  shop.answer(group + "?id=3", {.status = 503});
+  run(group + "?id=3&item_id=520", *http);
+  EXPECT_EQ(window.box.size(), 1u);
+
+  run(group + "?id=7&item_id=5123", *http);  // One that still shows its page keeps its own way.
+  EXPECT_EQ(window.box.size(), 0u);
+  EXPECT_EQ(shop.requests_for(group + "?id=7"), 1);
 }
 
 TEST_F(BatchTest, AnItemKeepsItsFolderUnderEachOfItsAddresses) {

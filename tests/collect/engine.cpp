@@ -684,6 +684,10 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
                 "window._d_c_.DCData = {\"imagePathList\":[]}</script>" +
                 buy},
        "++"},
+      {"a sale that has ended, of an item that is still there",
+       "https://detail.ju.taobao.com/home.htm?id=1&item_id=3",
+       {.status = 404},
+       "++"},
       {"a link from a phone",
        "https://m.tb.cn/h.1",
        {.body = "<script>var url = 'https://item.taobao.com/item.htm?id=3';</script>"},
