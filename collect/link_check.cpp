@@ -39,7 +39,8 @@ Text whole_address(const Text& line) {
 // Taobao may still sell what Juhuasuan no longer shows.
 Text page_of_item(const Text& line) {
   const bool is_group_buying = host_of(line) == "detail.ju.taobao.com" && is_item_link(line);
-  return is_group_buying ? "https://item.taobao.com/item.htm?id=" + piece(item_name(line), ":", "") : line;
+  return is_group_buying ? "https://item.taobao.com/item.htm?id=" + piece(item_name(line), ":", "")
+                         : computer_link(line);
 }
 
 // Pinduoduo leads computers to a login, whoever is signed in.
@@ -81,14 +82,14 @@ bool is_link(const Text& line) {
 CheckedLinks check_links(const CrawlRun& run, const std::vector<Text>& list, const LinkRules& rules) {
   run.host.status("当前共：" + std::to_string(std::ranges::count_if(list, is_link)) + " 个网址");
   HelpfulUser user(run.pages);
-  const auto sites = std::make_shared<KnownSites>();
+  const VisitRun visits{run.host, run.http, user, run.stop};
   CheckedLinks checked;
   for (std::size_t done = 0; done < list.size(); ++done) {
     const bool link = is_link(list[done]);
     const Text line = link ? whole_address(list[done]) : list[done];
-    const SharedLink item = is_shared_link(line) ? follow_shared_link(run.http, user, run.stop, line)
-                                                 : SharedLink{page_of_item(line)};
-    Visit visit({run.host, run.http, user, run.stop, sites}, "", item.address);
+    const SharedLink item =
+        is_shared_link(line) ? follow_shared_link(visits, line) : SharedLink{page_of_item(line)};
+    Visit visit(visits, "", item.address);
     const bool leads_on = link && item.problem.empty() && !run.stop.stop_requested();
     const Verdict verdict = leads_on ? check(visit, rules) : Verdict::none;
     (verdict == Verdict::invalid ? checked.invalid : checked.valid).push_back(line);

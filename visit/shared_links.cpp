@@ -4,7 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "platform/browser/pages.h"
 #include "toolkit/encoding.h"
 #include "toolkit/item_links.h"
 #include "toolkit/json.h"
@@ -13,7 +12,7 @@
 namespace {
 
 // The links that the shops' apps share have these hosts, some with another name in front, and "s.shopee" and
-// "s.lazada" with the ending of each country. So have the adverts among what a search finds.
+// "s.lazada" with the ending of each country.
 constexpr View hosts[] = {"m.tb.cn",
                           "e.tb.cn",
                           "s.tb.cn",
@@ -45,24 +44,19 @@ constexpr View hosts[] = {"m.tb.cn",
                           "etsy.me",
                           "s.click.aliexpress.com",
                           "t.vip.com",
-                          "sugs.suning.com",
-                          "dj.1688.com",
-                          "simba.taobao.com"};
+                          "sugs.suning.com"};
 
-bool is_of_alibabas_app(View address) {
-  return host_of(address).ends_with(".alibaba.com") && contains(address, ".com/x/");
+// The adverts of 1688 and Taobao, and what Alibaba's app shares. Their servers may lead only browsers on.
+bool is_for_browsers(View address) {
+  const Text host = host_of(address);
+  return host == "dj.1688.com" || host.ends_with(".simba.taobao.com") ||
+         (host.ends_with(".alibaba.com") && contains(before(address, "?"), ".com/x/"));
 }
 
 bool is_of_app(View address) {
   const Text host = "." + host_of(address) + ".";
-  return is_of_alibabas_app(address) ||
+  return is_for_browsers(address) ||
          std::ranges::any_of(hosts, [&](View known) { return contains(host, "." + Text(known) + "."); });
-}
-
-// Whose server may lead only browsers on.
-bool is_for_browsers(View address) {
-  const Text host = host_of(address);
-  return host == "dj.1688.com" || host.ends_with(".simba.taobao.com") || is_of_alibabas_app(address);
 }
 
 // Pinduoduo's own pages lie on the host of its short links.
@@ -121,7 +115,8 @@ Text next_address(const Answer& answer, const Text& address) {
 }
 
 constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！",
-               run_out = "这个分享链接已失效，链接已保留！";
+               run_out = "这个分享链接已失效，链接已保留！",
+               too_often = "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
 
 // What the user should know of an answer that leads no further. The address of a shop tells what it is even
 // when its page wants a login.
@@ -129,26 +124,26 @@ Text why_it_ends(const Answer& answer, const Text& address) {
   const bool is_shown = answer.ok() && !asks_for_login(answer);
   if (!is_short(address) && (is_shown || !other_page(address).empty())) return no_item(address);
   if (answer.gone() || is_shown) return Text(run_out);
-  if (answer.limited()) return "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
+  if (answer.limited()) return Text(too_often);
   const bool refused = answer.status > 0 && answer.status < 500;
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
 }
 
 // The user's login goes with the link that he pasted, and from one short link to the next. Whoever shares a
 // link must not act with it elsewhere.
-Answer ask(Http& http, const std::stop_token& stop, const Text& address, const Text& page) {
+Answer ask(const VisitRun& run, const Text& address, const Text& page) {
   static const std::vector<Text> nowhere;
   Request request{.url = address, .headers = {Text(phone_agent)}, .page = page, .follows = false};
   request.url.is_own = page.empty() || (is_short(page) && is_short(address));
   request.login_hosts = &nowhere;
   if (!page.empty()) request.headers.push_back("Referer: " + page);
-  const Answer answer = http.send(request, stop);
+  const Answer answer = run.http.send(request, run.stop);
   const bool is_busy = answer.status == 0 || (answer.status >= 500 && !answer.limited());
-  return is_busy ? http.send(request, stop) : answer;
+  return is_busy ? run.http.send(request, run.stop) : answer;
 }
 
 // `page` leads to the address; "": the user does.
-SharedLink follow(Http& http, const std::stop_token& stop, Text address, Text page = {}) {
+SharedLink follow(const VisitRun& run, Text address, Text page = {}) {
   for (std::set<Text> asked; !is_item_link(address);) {
     constexpr std::size_t most = 10;
     Text next = address_inside(address);
@@ -156,7 +151,7 @@ SharedLink follow(Http& http, const std::stop_token& stop, Text address, Text pa
       if (!begins_with(address, "http") || asked.size() == most) return {address, no_item(address)};
       if (is_login_address(address)) return {page, why_it_ends({.status = 403}, page)};
       if (!asked.insert(address).second) return {address, why_it_ends({.status = 403}, address)};
-      const Answer answer = ask(http, stop, address, page);
+      const Answer answer = ask(run, address, page);
       next = next_address(answer, address);
       if (next.empty()) return {address, why_it_ends(answer, address)};
     }
@@ -166,9 +161,9 @@ SharedLink follow(Http& http, const std::stop_token& stop, Text address, Text pa
   return {plain_link(address)};
 }
 
-// Where the browser is led, once the user has passed what may stand in front of it. The address is enough, so
-// nobody waits for the whole page.
-Text address_behind(const Text& link, Pages& pages, const std::stop_token& stop) {
+// Follows what is kept from the client: the user passes what may stand in front of it. The address behind it
+// is enough, so nobody waits for the whole page.
+SharedLink follow_in_browser(const VisitRun& run, const Text& link) {
   const PageProfile profile{
       .ready = [](View page) { return !offers_something(page); },  // Nothing there leads on.
       .needs_user = may_want_user,
@@ -176,10 +171,12 @@ Text address_behind(const Text& link, Pages& pages, const std::stop_token& stop)
       .is_for_people = true,
       .tells_why = [](const Answer& answer, View) { return !is_for_browsers(answer.url); },
   };
-  const Text address = pages.get({link, profile}, stop).address;
-  const bool leads_on =
-      begins_with(address, "http") && !is_for_browsers(address) && !is_login_address(address);
-  return leads_on ? address : Text{};
+  const BrowserPage page = run.pages.get({link, profile}, run.stop);
+  const bool leads_on = begins_with(page.address, "http") && !is_for_browsers(page.address);
+  if (leads_on) return follow(run, page.address, link);
+  // Else a login or a check stands there.
+  const bool is_plain = page.end == BrowserPage::End::ready || page.status >= 400;
+  return {link, why_it_ends({.status = is_plain ? page.status : 403}, link)};
 }
 
 }  // namespace
@@ -188,12 +185,14 @@ bool is_shared_link(View link) {
   return is_of_app(link) && !is_item_link(link);
 }
 
-SharedLink follow_shared_link(Http& http, Pages& pages, const std::stop_token& stop, View link) {
+SharedLink follow_shared_link(const VisitRun& run, View link) {
   const Text address = replace(link, "//mobile.pinduoduo.com/", "//mobile.yangkeduo.com/");
-  const SharedLink found = follow(http, stop, address);
-  if (found.problem != behind_wall && found.problem != run_out) return found;
+  if (run.sites->rests(address)) return {address, Text(too_often)};
+  SharedLink found = follow(run, address);
+  if (is_for_browsers(address) && (found.problem == behind_wall || found.problem == run_out))
+    found = follow_in_browser(run, address);
+  if (found.problem == too_often) run.sites->note_rest(found.address);
   // Pinduoduo's is the item's own page, where the user can sign in.
-  if (contains(address, "yangkeduo.com/goods") && found.problem == behind_wall) return {address};
-  const Text next = is_for_browsers(address) ? address_behind(address, pages, stop) : Text{};
-  return next.empty() ? found : follow(http, stop, next, address);
+  const bool is_page = contains(address, "yangkeduo.com/goods") && found.problem == behind_wall;
+  return is_page ? SharedLink{address} : found;
 }

@@ -1,8 +1,7 @@
 #pragma once
-// Follows the short links that people share from their phones, and the adverts of 1688 and Taobao. They lead
-// to an item over some other addresses.
-#include "platform/browser/pages.h"
-#include "platform/http.h"
+// Follows the short links that people share from their phones, and adverts. They lead to an item over some
+// other addresses.
+#include "visit/visit.h"
 
 bool is_shared_link(View link);
 
@@ -11,4 +10,4 @@ struct SharedLink {
   Text problem{};  // "": there is an item; else what the user should know
 };
 // Asks each address once, until one names an item: what lies behind that may be a login.
-SharedLink follow_shared_link(Http&, Pages&, const std::stop_token&, View link);
+SharedLink follow_shared_link(const VisitRun&, View link);

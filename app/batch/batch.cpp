@@ -307,11 +307,11 @@ HelpfulUser& Batch::user_of(const Job& job) {
 // Turns a link that was shared from a phone, or an advert, into the item's own link.
 bool Batch::follow(Text& link, const std::stop_token& stop) {
   const Text address = item_address(link);
-  if (!is_shared_link(address) || sites_->rests(address)) return true;
+  if (!is_shared_link(address)) return true;
   const Text number = "（" + run_.link_number_text + "）";
   host_->status(number + "正在打开分享链接……");
   HelpfulUser& user = user_of(job_for(address, false));
-  const SharedLink shared = follow_shared_link(network_, user, stop, address);
+  const SharedLink shared = follow_shared_link({*host_, network_, user, stop, sites_}, address);
   if (shared.problem.empty())
     link = shared.address;
   else

@@ -31,7 +31,7 @@ void ShopLinks::follow(const Text& shared) {
   const auto found = std::make_shared<SharedLink>();
   const auto work = [=](const CrawlRun& run) {
     run.host.status("正在打开分享链接……");
-    *found = follow_shared_link(run.http, run.pages, run.stop, shared);
+    *found = follow_shared_link({run.host, run.http, run.pages, run.stop}, shared);
     run.host.status({});
     if (run.stop.stop_requested()) *found = {};
   };

@@ -209,7 +209,8 @@ TEST(PageShops, AdvertsLeadOnlyBrowsersOn) {
       {{.status = 403}, {.body = "<script>location.replace('" + item + "?spm=a1')</script>"}, item},
       {{.body = check}, {.body = check}, item, "", true},
       {{.status = 403}, {.status = 302, .headers = {"Location: https://shop900.1688.com/"}}, "", "店铺"},
-      {{.status = 403}, {.status = 404}, "", "要求登录或验证"},
+      {{.status = 403}, {.status = 404}, "", "已失效"},
+      {{.status = 403}, {.status = 429}, "", "访问太频繁"},
   };
   shop().redirect(advert + "&passed=1", item);
   for (const auto& [refusal, way, end, problem, user_is_asked] : cases) {
@@ -221,8 +222,9 @@ TEST(PageShops, AdvertsLeadOnlyBrowsersOn) {
     User user;
     SharedLink found;
     const auto begin = std::chrono::steady_clock::now();
-    const bool asked = work_before_user(
-        user.browser, [&] { found = follow_shared_link(*user.http, user.browser, {}, "https://" + advert); });
+    const bool asked = work_before_user(user.browser, [&] {
+      found = follow_shared_link({user, *user.http, user.browser, {}}, "https://" + advert);
+    });
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s);
     EXPECT_EQ(found.problem.empty() ? found.address : "", end) << found.problem;
     EXPECT_TRUE(!end.empty() || contains(found.problem, problem)) << found.problem;

@@ -2,21 +2,20 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
-#include "toolkit/text.h"
 
 namespace {
 
-// Shows where it ends, whatever it is asked for.
-struct Browser : Pages {
+struct World : ItemWorld {
+  SharedLink follow(View link) { return follow_shared_link({*this, *http, *this, {}, sites}, link); }
   BrowserPage get(const PageRequest&, std::stop_token) override {
     ++asked;
     return {.address = ends_at};
   }
-  void forget() override {}
-  Text ends_at;
+  Text ends_at;  // where the browser is led
   int asked = 0;
-} pages;
+};
 
 struct Hop {
   Text address, answer;  // a page, or "-> " and where a redirect leads
@@ -25,7 +24,7 @@ struct Hop {
 SharedLink follow(TestShop& shop, const std::vector<Hop>& hops, View link) {
   for (const auto& [address, answer] : hops)
     answer.starts_with("-> ") ? shop.redirect(address, answer.substr(3)) : shop.page(address, answer);
-  return follow_shared_link(*make_http(), pages, {}, link);
+  return World().follow(link);
 }
 
 }  // namespace
@@ -236,12 +235,13 @@ TEST(SharedLinks, SayWhatElseTheyLeadTo) {
   }
 }
 
-TEST(SharedLinks, AreNotAskedAgainAtOnceWhereTheSiteWantsARest) {
+TEST(SharedLinks, AreNotAskedAgainWhereTheSiteWantsARest) {
   for (const int status : {429, 567}) {
     TestShop shop("none");
     shop.answer("m.tb.cn/h.5a", {.status = status});
-    EXPECT_TRUE(
-        contains(follow_shared_link(*make_http(), pages, {}, "https://m.tb.cn/h.5a").problem, "访问太频繁"));
+    World world;
+    for (const View link : {"https://m.tb.cn/h.5a", "https://m.tb.cn/h.5b"})
+      EXPECT_TRUE(contains(world.follow(link).problem, "访问太频繁"));
     EXPECT_EQ(shop.requests().size(), 1u);
   }
 }
@@ -250,10 +250,10 @@ TEST(SharedLinks, TakeTheUsersLoginToOtherShortLinksAlone) {
   TestShop shop("none");
   shop.page("m.tb.cn/h.5c", "<script>var url = 'https://s.click.taobao.com/t?e=1';</script>");
   shop.redirect("s.click.taobao.com/t", "https://trade.taobao.com/delete?id=1");
-  const auto http = make_http();
-  http->cookies().put({{.domain = ".tb.cn", .name = "user", .value = "1"},
-                       {.domain = ".taobao.com", .name = "user", .value = "2"}});
-  follow_shared_link(*http, pages, {}, "https://m.tb.cn/h.5c");
+  World world;
+  world.http->cookies().put({{.domain = ".tb.cn", .name = "user", .value = "1"},
+                             {.domain = ".taobao.com", .name = "user", .value = "2"}});
+  world.follow("https://m.tb.cn/h.5c");
   Text sent;
   for (const SeenRequest& request : shop.requests())
     sent += request.host + " " + request.header("Cookie") + "|";
@@ -286,20 +286,18 @@ TEST(SharedLinks, MayLeadOnlyBrowsersOn) {
     shop.page("sec.1688.com/query.htm", check);
     shop.page("shop900.1688.com/", "<title>茶铺</title>");
     shop.page("www.1688.com/", "<title>1688</title>");
-    const auto http = make_http();
-    http->cookies().put({{.domain = ".1688.com", .name = "user", .value = "1"}});
-    Browser browser;
-    browser.ends_at = ends_at;
-    const SharedLink found = follow_shared_link(*http, browser, {}, advert);
+    World world;
+    world.http->cookies().put({{.domain = ".1688.com", .name = "user", .value = "1"}});
+    world.ends_at = ends_at;
+    const SharedLink found = world.follow(advert);
     EXPECT_EQ(found.address == item, problem.empty()) << found.address;
     EXPECT_TRUE(problem.empty() ? found.problem.empty() : contains(found.problem, problem)) << found.problem;
-    EXPECT_EQ(browser.asked, opened) << answer.status;
+    EXPECT_EQ(world.asked, opened) << answer.status;
     for (const SeenRequest& request : shop.requests())
       EXPECT_EQ(request.header("Cookie").empty(), request.host != "dj.1688.com") << request;
   }
   const TestShop shop("none");
-  Browser browser;
-  browser.ends_at = "https://www.alibaba.com/product-detail/subject-1601952873179.html";
-  EXPECT_EQ(follow_shared_link(*make_http(), browser, {}, "https://www.alibaba.com/x/B2?ck=pdp").address,
-            browser.ends_at);
+  World world;
+  world.ends_at = "https://www.alibaba.com/product-detail/subject-1601952873179.html";
+  EXPECT_EQ(world.follow("https://www.alibaba.com/x/B2?ck=pdp").address, world.ends_at);
 }
