@@ -6,16 +6,16 @@
 
 namespace {
 
-std::vector<RemotePicture> colours_in(View page) {
-  return pictures(
-      replace(piece(page, "J_GoodsSku", "</ol>"), "\\", ""),
-      {.each = "data-src=\"", .name = {.begin = "<li title=\"", .where = PictureCuts::Name::Where::before}});
+Text colours_in(View page) {
+  return piece(page, "J_GoodsSku", "</ol>");
 }
 
 // The number in a colour's name counts pictures, not places in the list, because two sizes of a colour share
 // one picture.
 std::vector<RemotePicture> sku_pictures(Item& item) {
-  std::vector<RemotePicture> colours = colours_in(item.page);
+  std::vector<RemotePicture> colours = pictures(
+      replace(colours_in(item.page), "\\", ""),
+      {.each = "data-src=\"", .name = {.begin = "<li title=\"", .where = PictureCuts::Name::Where::before}});
   std::set<Text> seen;
   std::erase_if(colours, [&](const RemotePicture& colour) {
     return !seen.insert(http_form(complete_address(item.link, colour.url))).second;
@@ -43,7 +43,8 @@ extern const Site download_mogujie_item{
     .page = {.by_scripts = true,
              .browser =
                  [](Item& item) {
-                   const auto has_colours = [](View page) { return !colours_in(page).empty(); };
+                   // They may have no pictures.
+                   const auto has_colours = [](View page) { return contains(colours_in(page), "<li"); };
                    return PageRequest{
                        {}, {.has_all = has_colours, .needs_all = item.settings().options.sku_pictures}};
                  }},

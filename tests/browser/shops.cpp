@@ -49,21 +49,26 @@ TEST(PageShops, ColoursThatAPageDoesntAddInTimeHoldTheLink) {
                  "<meta charset=utf-8><title>连衣裙</title><body><script>document.body.innerHTML = "
                  "'<ul class=J_' + 'SmallImgs><li><img src=//s.mogucdn.com/1.jpg></ul>';",
              adverts = "setInterval(() => document.body.append(new Image), 1500);",
-             colours =
-                 "setTimeout(() => { document.body.innerHTML += '<ol class=J_' + 'GoodsSku>"
-                 "<li title=红><img data-src=//s.mogucdn.com/red.jpg></ol>' }, 4000);";
+             list = "setTimeout(() => { document.body.innerHTML += '<ol class=J_' + 'GoodsSku>",
+             empty = list + "</ol>' }, 500);", words = list + "<li title=红>红</ol>' }, 4000);",
+             colours = list + "<li title=红><img data-src=//s.mogucdn.com/red.jpg></ol>' }, 4000);";
   struct {
     Text scripts;
     bool wants_colours, is_whole;
-  } const cases[] = {
-      {"", true, true}, {adverts, true, false}, {adverts, false, true}, {adverts + colours, true, true}};
+  } const cases[] = {{"", true, true},
+                     {words, true, true},
+                     {adverts, true, false},
+                     {adverts, false, true},
+                     {adverts + empty, true, false},
+                     {adverts + words, true, true},
+                     {adverts + colours, true, true}};
   for (const auto& [scripts, wants_colours, is_whole] : cases) {
     shop().page(link, begin + scripts + "</script>");
-    User user({.hidden = scripts == adverts ? 10s : 60s});
+    User user({.hidden = scripts.starts_with(adverts) ? 10s : 60s});
     user.wishes.options.sku_pictures = wants_colours;
     EXPECT_EQ(user.fetch(job_for(link, false).worker, link).finished(), is_whole) << scripts;
     EXPECT_EQ(contains(user.status_lines.back(), "内容可能不全"), !is_whole) << user.status_lines.back();
-    EXPECT_EQ(user.files().contains("连衣裙/属性图/1_红.jpg"), contains(scripts, "GoodsSku"));
+    EXPECT_EQ(user.files().contains("连衣裙/属性图/1_红.jpg"), contains(scripts, "red.jpg"));
   }
 }
 
