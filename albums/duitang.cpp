@@ -23,7 +23,7 @@ Text links_in_activities(AlbumRun& run, const Text& page) {
 }
 
 void list_links(AlbumRun& run) {
-  const Text address = run.typed_address("https://");
+  const Text address = replace(run.typed_address("https://"), "/people/?id=", "/people/?user_id=");
   if (!contains(address, run.host("domain", "duitang.com") + "/people/?user_id="))
     return run.refuse("请输入正确的堆糖生活家主页！");
   if (!run.ticked("albums") && !run.ticked("articles")) return run.refuse("专辑和文章最少要选择一项！");

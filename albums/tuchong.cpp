@@ -57,8 +57,9 @@ void list_posts(AlbumRun& run, const Text& page, const Text& owner) {
   const bool tag = site.empty();
   if (tag && !contains(address, "/tags/")) return;
   const Text order = contains(address, "?type=new") ? "new" : "weekly";
+  const Text tag_page = before(address, "?");
   const Text tag_posts =
-      replace(replace(address, "?type=new", "/"), "com/tags/", "com/rest/tags/") + "posts?page=";
+      replace(tag_page, "com/tags/", "com/rest/tags/") + (tag_page.ends_with('/') ? "" : "/") + "posts?page=";
   const auto [first, last] = run.ticked("some_pages") ? run.page_range() : AlbumRun::PageRange{1, 999};
   for (int number = first; number <= last && run.has_page(number); ++number) {
     const Text place = std::to_string(number);

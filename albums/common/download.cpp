@@ -22,6 +22,15 @@ Text first_of(const std::vector<Text>& albums) {
   return names + (albums.size() > most ? "等" : "");
 }
 
+// Why the marks that the user has ticked can't come; "" when all is well.
+Text problem_of(const WatermarkSettings& marks) {
+  const bool has_words = marks.text_middle != WatermarkSettings::Middle::nothing ||
+                         !marks.text_left.empty() || !marks.text_right.empty();
+  if (marks.picture_on(PictureKind::main) || (marks.text_on(PictureKind::main) && has_words))
+    return missing_logo(marks);
+  return "没有可添加的水印！请先在“水印设置”中开启图片水印，或开启文字水印并填写文字，再勾选“主图”。";
+}
+
 const Text lost_by_disk = "因磁盘出错可能已丢失";
 
 int percent(int part, int whole) {
@@ -41,8 +50,8 @@ Outcome AlbumRun::download() {
   if (albums.empty() && !given_up()) refuse(site_.words.nothing_to_do);
   if (!given_up() && !can_write_in(settings().options.save_folder))
     refuse("保存位置无法写入，请更换保存位置！");
-  const Text lost_logo = ticked("marks") ? missing_logo(settings().watermark) : Text();
-  if (!given_up() && !lost_logo.empty()) refuse(lost_logo);
+  const Text no_marks = ticked("marks") ? problem_of(settings().watermark) : Text();
+  if (!given_up() && !no_marks.empty()) refuse(no_marks);
   albums_ = static_cast<int>(albums.size());
   disk_.emplace(std::make_shared<HeldDisk>(settings().options.save_folder));
   for (Album& album : albums) {

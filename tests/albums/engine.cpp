@@ -319,6 +319,23 @@ TEST_F(AlbumEngine, NothingStartsWhereNothingCanBeSaved) {
   EXPECT_TRUE(shop.requests().empty());
 }
 
+TEST_F(AlbumEngine, NothingStartsWithoutTheMarksThatTheUserHasTicked) {
+  add({.title = "A", .count = "1", .url = "http://a.com/1"});
+  shop.page("a.com/1", "/1.jpg");
+  world.order.options["marks"] = "1";
+  world.wishes.watermark.text = {.on = true, .description = true};  // not for main pictures
+  download();
+  world.wishes.watermark.text.main = true;  // but without words
+  download();
+  ASSERT_EQ(world.messages.size(), 2u);
+  EXPECT_TRUE(contains(world.messages[1], "水印设置")) << world.messages[1];
+  EXPECT_TRUE(shop.requests().empty());
+  world.wishes.watermark.text_left = "青窑";
+  download();
+  EXPECT_EQ(world.messages.size(), 2u);
+  EXPECT_EQ(files(), std::set<std::string>{"A/01.jpg"});
+}
+
 TEST_F(AlbumEngine, AnAlbumIsReadUntilAllThatItCountsCame) {
   add({.title = "A", .count = "5", .url = "http://a.com/1"});
   shop.page("a.com/1?page=1", "/1.jpg\n/2.jpg\n/3.jpg");

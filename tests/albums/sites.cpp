@@ -365,6 +365,38 @@ TEST(Yupoo, AnAlbumIsSavedOnceWhateverCategoryLeadsToIt) {
   EXPECT_TRUE(std::ranges::count(files, "裙.txt"));
 }
 
+TEST(Tuchong, EachAddressOfATagLeadsToItsPosts) {
+  TestShop shop("tuchong");
+  const Text posts =
+      read_file(shops() / "tuchong/sunset.tuchong.com/rest/2/sites/1234567/posts?page=1").value();
+  shop.page("tuchong.com/tags/night", "<title>夜景 - 图虫网</title><a href=/tags/night/?type=new>最新</a>");
+  shop.page("tuchong.com/tags/night/", "<title>夜景 - 图虫网</title><a href=/tags/night/?type=new>最新</a>");
+  for (const char* order : {"weekly", "new"})
+    shop.page("tuchong.com/rest/tags/night/posts?page=1&order=" + Text(order), posts);
+  for (const auto& [typed, order] : {std::pair("tuchong.com/tags/night", "weekly"),
+                                     {"tuchong.com/tags/night/", "weekly"},
+                                     {"https://tuchong.com/tags/night?type=new", "new"},
+                                     {"https://tuchong.com/tags/night/?type=new", "new"}}) {
+    AlbumWorld world;
+    world.order.options = {{"address", typed}};
+    const Text asked = "tuchong.com/rest/tags/night/posts?page=1&order=" + Text(order);
+    const int before = shop.requests_for(asked);
+    world.run(download_tuchong_albums, AlbumWork::list);
+    EXPECT_EQ(world.rows.size(), 2u) << typed;
+    EXPECT_EQ(shop.requests_for(asked), before + 1) << typed;
+  }
+}
+
+TEST(Duitang, EachAddressOfAUserLeadsToHisAlbums) {
+  const TestShop shop("duitang");
+  for (const char* typed : {"www.duitang.com/people/?user_id=55", "https://www.duitang.com/people/?id=55"}) {
+    AlbumWorld world;
+    world.order.options = {{"address", typed}, {"albums", "1"}};
+    world.run(download_duitang_pictures, AlbumWork::list);
+    EXPECT_TRUE(contains(world.order.options["links"], "/atlas?id=901")) << typed;
+  }
+}
+
 TEST(Weibo, ADeletedPhotoIsNotThePictureThatSaysSo) {
   TestShop shop("weibo");
   shop.redirect("wx1.sinaimg.cn/large/bb02.jpg", "https://wx1.sinaimg.cn/images/default_d_w_large.gif");
