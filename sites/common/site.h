@@ -142,7 +142,7 @@ struct ReviewRules {
   bool later_apart = false;    // What a buyer adds later is written like a review of its own.
 };
 
-// The hooks run in this order. A null hook leaves its step out.
+// The hooks run roughly in this order, reviews last. A null hook leaves its step out.
 struct Site {
   const char* key = "";              // It names the shop, also in the user's section 网址设置.
   void (*prepare)(Item&) = nullptr;  // It reads ids from the link, before the page is fetched.
