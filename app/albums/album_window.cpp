@@ -225,14 +225,13 @@ void AlbumWindow::start(AlbumWork work, QWidget* pressed, const Text& answer) {
   worker_ = in_background(
       this,
       [=, this](const std::stop_token& stop) {
-        try {
-          run_album_work(site_, work, {order_, *this, program_.http, program_.pages, folders_, stop});
-        } catch (...) {
-          status("下载时出错了！");
-        }
+        run_album_work(site_, work, {order_, *this, program_.http, program_.pages, folders_, stop});
         return true;
       },
-      [this](bool) { ended(); });
+      [this](bool is_whole) {
+        if (!is_whole) status("下载时出错了！");
+        ended();
+      });
 }
 
 void AlbumWindow::stop() {

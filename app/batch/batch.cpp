@@ -125,7 +125,12 @@ void Batch::in_turn(std::function<void()> task) {
 void Batch::work(std::function<Then()> task) {
   at_work_ = true;
   in_turn([this, task = std::move(task)] {
-    host_->post([this, then = task()] {
+    Then then = [this] { leave_line(); };
+    try {
+      then = task();
+    } catch (...) {  // Nobody would hear of it, and the batch would wait for ever.
+    }
+    host_->post([this, then] {
       at_work_ = false;
       then();
     });
@@ -210,6 +215,7 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
   else
     world_.window.status("文件夹：《" + plan.subfolder + "》已创建成功！");
   problems_ = run_.folder(settings.options.save_folder) / to_path("缺少文件.xls");
+  problems_table_.clear();
   tables_ = std::make_shared<BatchTables>();
   disk_ = std::make_shared<DiskCheck>(plan.disk, [this] {
     host_->post([this] {
@@ -229,13 +235,20 @@ void Batch::go_on(int pause) {
 }
 
 void Batch::next_line() {
-  if (run_.items_done > run_.list_total) return end_of_list();
+  if (++run_.items_done > run_.list_total) return end_of_list();
   const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
   if (const auto name = subfolder_name(line)) {
     begin_subfolder(*name);
   } else {
     begin_link(line);
   }
+}
+
+void Batch::leave_line() {
+  latest_problem_ = "（" + run_.link_number_text + "）下载时出错了！";
+  if (state_ == BatchState::stopping || run_.items_done > run_.list_total) return end_early();
+  failed_.push_back(run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1]);
+  go_on(1);
 }
 
 void Batch::begin_subfolder(const Text& name) {
@@ -248,7 +261,6 @@ void Batch::begin_subfolder(const Text& name) {
       run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
     const bool made = make_folders(run_.items_folder(options.save_folder));
     host_->status("子文件夹：《" + run_.category_marker_name + (made ? "》已创建成功！" : "》无法创建！"));
-    ++run_.items_done;
     return [this, options] { go_on(options.pause); };
   });
 }
@@ -273,9 +285,8 @@ void Batch::begin_link(const Text& line) {
 Batch::Then Batch::leave_album(const Text& line) {
   constexpr View words = "这是又拍相册，请用又拍相册下图功能";
   host_->status("（" + run_.link_number_text + "）" + Text(words));
-  albums_.push_back(line);
   note_problem(words);
-  ++run_.items_done;
+  albums_.push_back(line);
   return [this] { go_on(1); };
 }
 
@@ -323,6 +334,7 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
   const Settings settings = host_->settings();
   const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
   const bool failed = !outcome.finished() && !stopped;
+  const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
   if (whole && !known)
     for (const Text& told : {run_.current_link, item_address(line)})
       tables_->drop_rows(problems_, problems_head, told);
@@ -333,8 +345,6 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
   with_gaps_ += outcome.finished() && !whole;
   left_undone_ += outcome.left_undone;
   known_ += known;
-  ++run_.items_done;
-  const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
   return [=, this, pause = settings.options.pause * outcome.pauses] {
     world_.window.progress(0);
     full.empty() ? go_on(pause) : end_early(full);
@@ -440,7 +450,7 @@ Text Batch::failures() const {
   Text text;
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
   if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
-  if (!text.empty())
+  if (!text.empty() && !problems_table_.empty())
     text +=
         "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" + problems_table_ + "”。";
   if (!albums_.empty()) text += std::to_string(albums_.size()) + "个又拍相册没有下载，请用又拍相册下图功能。";

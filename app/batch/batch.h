@@ -84,6 +84,7 @@ class Batch {
   void begin(const Plan&, const Settings&);
   void go_on(int pause);
   void next_line();
+  void leave_line();  // Its work has thrown. When the list is done, the batch ends.
   void begin_subfolder(const Text& name);
   void begin_link(const Text& line);
   void end_of_list();

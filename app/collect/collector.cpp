@@ -83,7 +83,7 @@ void Collector::start(QAbstractButton* button, Work work, std::function<void()> 
         work({host_, program_.http, program_.pages, stop});
         return true;
       },
-      [this, then = std::move(then)](bool) { ended(then); });
+      [this, then = std::move(then)](bool is_whole) { ended(is_whole, then); });
 }
 
 void Collector::stop() {
@@ -91,12 +91,14 @@ void Collector::stop() {
   stop_button_->setEnabled(false);
 }
 
-void Collector::ended(const std::function<void()>& then) {
+void Collector::ended(bool is_whole, const std::function<void()>& then) {
   std::exchange(stop_button_, nullptr)->setText(button_text_);
   awake_.reset();
   for (QWidget* control : controls_.locked) control->setEnabled(true);
   controls_.progress->hide();
-  if (then) then();
+  if (is_whole) return then ? then() : void();
+  status_ = QStringLiteral("出错了，结果不完整！");
+  show_status();
 }
 
 void Collector::search(QAbstractButton* button, std::vector<Search> searches) {

@@ -58,7 +58,7 @@ class Collector : public QDialog {
   void connect_address();
   void add_lines(const std::vector<Text>&);
   void show_status();
-  void ended(const std::function<void()>& then);
+  void ended(bool is_whole, const std::function<void()>& then);
 
   Controls controls_{};
   QString status_, counter_, button_text_;

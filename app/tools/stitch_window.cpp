@@ -263,6 +263,7 @@ void StitchWindow::measure(const QStringList& files, std::function<void(const St
     form_->分组框3->setEnabled(true);
     form_->超级列表框1->setFocus();
     draw_stitched_canvas();
+    if (pictures.empty()) tell(this, QStringLiteral("Tarnell提醒您："), QStringLiteral("读取图片时出错了！"));
     if (!unreadable.isEmpty())
       tell(this, QStringLiteral("Tarnell提醒您："),
            QStringLiteral("这些文件不是图片，或者已经损坏：\n") + unreadable.join(u'\n'));
@@ -357,7 +358,9 @@ void StitchWindow::start_save_sliced_pictures() {
                              std::move(stop));
   };
   const bool is_cut = picture.canvas.height() < height_of(picture.pictures);
-  saving_ = in_background(this, save, [this, is_cut](const auto& fault) { saved(fault, is_cut); });
+  saving_ = in_background(
+      this, save, [this, is_cut](const auto& fault) { saved(fault, is_cut); },
+      std::optional(LongPictureFault{}));
 }
 
 void StitchWindow::saved(const std::optional<LongPictureFault>& fault, bool is_cut) {

@@ -100,14 +100,21 @@ void PageOrder::answer(BrowserPage page) {
 BrowserPage PageOrder::wait() {
   std::unique_lock lock(mutex_);
   const bool answered = answered_.wait(lock, stop, [this] { return answer_.has_value(); });
+  if (fault_) std::rethrow_exception(fault_);
   return answered ? std::move(*answer_) : BrowserPage{.end = BrowserPage::End::stopped};
 }
 
 bool PageOrder::ask(const std::function<void()>& questions) {
   const std::lock_guard lock(mutex_);
-  const bool waits = !answer_ && !stop.stop_requested();
-  if (waits) questions();
-  return waits;
+  if (answer_ || stop.stop_requested()) return false;
+  try {
+    questions();
+  } catch (...) {
+    fault_ = std::current_exception();
+    answer_.emplace();
+    answered_.notify_all();
+  }
+  return !fault_;
 }
 
 PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindow> window, int number,
@@ -238,7 +245,7 @@ void PageVisit::judge(const QVariantList& seen) {
   look_at_ = Clock::now() + 250ms;
   const PageProfile& profile = order_->request.profile;
   std::optional<Sight> sight = recognise(seen);
-  if (!sight) return;
+  if (!sight) return end(End::stopped);
   auto& [kind, source, items] = *sight;
 
   if (kind != Kind::ready) ready_page_.clear();  // Another page has taken its place.

@@ -18,7 +18,7 @@ class PageOrder {
   void answer(BrowserPage);
   BrowserPage wait();
   // Runs `questions` only while the worker waits, because the functions in his request may use what he has.
-  // False: he waits no longer.
+  // False: he waits no longer. What they throw is thrown where he waits.
   bool ask(const std::function<void()>& questions);
 
   const PageRequest request;
@@ -28,6 +28,7 @@ class PageOrder {
   std::mutex mutex_;
   std::condition_variable_any answered_;
   std::optional<BrowserPage> answer_;
+  std::exception_ptr fault_;
 };
 
 class PageVisit final : public QObject {

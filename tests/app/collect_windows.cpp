@@ -34,6 +34,7 @@ void wait_until(const std::function<bool()>& done) {
 struct WaitingPages : Pages {
   explicit WaitingPages(Http& http) : http(http) {}
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+    if (throws) throw std::runtime_error("a fault in a reader");
     const BrowserPage page = plain_page(http, request, stop);
     if (page.end != BrowserPage::End::closed) return page;
     waits = true;
@@ -42,7 +43,7 @@ struct WaitingPages : Pages {
   }
   void forget() override {}
   Http& http;
-  std::atomic<bool> waits = false;
+  std::atomic<bool> waits = false, throws = false;
 };
 
 class CollectorTest : public testing::Test {
@@ -205,10 +206,15 @@ TEST_F(CollectorTest, KeywordsBecomeFolders) {
             "http://mobile.yangkeduo.com/goods.html?goods_id=62002\n-------->包_拼多多_默认_1-1<--------\n");
 }
 
-TEST_F(CollectorTest, ClosingEndsTheWaitForALogin) {
+TEST_F(CollectorTest, AFaultOrClosingEndsTheWaitForALogin) {
   shop.page("shop300.taobao.com/search.htm", "<title>登录</title><form id=login-form></form>");
   QDialog& dialog = open(u"collect_shop");
   get<QLineEdit>(dialog, u"编辑框1").setText(QStringLiteral("shop300.taobao.com"));
+  pages.throws = true;
+  run(button(dialog, u"按钮1"));
+  EXPECT_EQ(get<QLabel>(dialog, u"标签4").text(), QStringLiteral("出错了，结果不完整！"));
+
+  pages.throws = false;
   button(dialog, u"按钮1").click();
   wait_until([&] { return pages.waits.load(); });
   dialog.close();

@@ -24,6 +24,7 @@ class Loop : public EventLoop {
  public:
   void post(std::function<void()> work) override {
     const std::lock_guard lock(mutex_);
+    if (std::this_thread::get_id() != window_ && --until_fault == 0) throw std::runtime_error("a fault");
     waiting_.push_back(std::move(work));
     came_.notify_one();
   }
@@ -31,6 +32,7 @@ class Loop : public EventLoop {
     EXPECT_GE(pause.count(), 1);
     post(std::move(work));
   }
+  int until_fault = 0;  // So many posts of workers later, one throws.
   void run_while(const std::function<bool()>& busy) {
     while (busy()) {
       std::unique_lock lock(mutex_);
@@ -44,6 +46,7 @@ class Loop : public EventLoop {
   }
 
  private:
+  const std::thread::id window_ = std::this_thread::get_id();
   std::mutex mutex_;
   std::condition_variable came_;
   std::deque<std::function<void()>> waiting_;
@@ -496,6 +499,20 @@ TEST_F(BatchTest, FaultInADownloaderEndsOnlyItsItem) {
   EXPECT_TRUE(window.statuses.back().starts_with("（4/4）2个链接下载失败，已在地址框中标出。"));
   EXPECT_TRUE(window.statuses.back().ends_with("最近的问题：（4/4）下载时出错了！"));
   EXPECT_EQ(window.marked, (std::vector<Text>{"http://a.cn/throw.jpg", "http://b.cn/throw.jpg"}));
+}
+
+TEST_F(BatchTest, FaultBesideAnItemEndsOnlyItsLine) {
+  const Text album = "http://me.yupoo.com/albums/5", fault = "最近的问题：（1/2）下载时出错了！";
+  loop.until_fault = 2;  // The first post of a worker is the plan, the second one tells of the album.
+  run(album + "\nhttp://a.cn/2.jpg");
+  EXPECT_EQ(window.marked, std::vector<Text>{album});
+  EXPECT_EQ(window.statuses.back(), "（2/2）1个链接下载失败，已在地址框中标出。" + fault);
+  EXPECT_EQ(files().size(), 1u);
+
+  loop.until_fault = 4;  // It tells that the disk writes, when the list is done.
+  run(album);
+  EXPECT_TRUE(window.statuses.back().starts_with("（1/1）已停止下载！")) << window.statuses.back();
+  EXPECT_TRUE(contains(window.statuses.back(), "下载时出错了！")) << window.statuses.back();
 }
 
 TEST_F(BatchTest, FullDiskStopsTheBatch) {

@@ -233,6 +233,9 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(alone.ask("http://a.com/never", shown)).end, End::closed) << "the user is away";
   EXPECT_EQ(Service::answer(service.ask("http://127.0.0.1:1/")).end, End::unreachable);
 
+  const PageProfile faulty{.ready = [](View) -> bool { throw std::out_of_range("a fault in a reader"); }};
+  EXPECT_THROW(Service::answer(service.ask("http://a.com/last", faulty)), std::out_of_range);
+
   std::stop_source stop;
   auto stopped = service.ask("http://a.com/slow", {}, stop.get_token());
   ASSERT_TRUE(wait_until([] { return shop().requests_for("a.com/slow") > 0; }));
