@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "collect/routes.h"
+#include "toolkit/html.h"
 #include "toolkit/item_links.h"
 #include "visit/alibaba.h"
 #include "visit/helpful_user.h"
@@ -24,6 +25,29 @@ bool is_login_or_check(View address, View page) {
          (contains_any(address, {"taobao.", "tmall.", "aliexpress."}) &&
           contains_any(page, {"The Best Value Online", "SecurityMatrix", "登录</", "滑动", "滑块", "机器人",
                               "快速登录"}));
+}
+
+// In place of a login, and of an item that is gone, Taobao and Tmall send a small page whose script leads
+// there.
+bool leads_elsewhere(View address, View page) {
+  return contains_any(address, {"item.taobao.", "detail.tmall."}) && is_bare(page) && !shows_item(page);
+}
+
+// Buyers and sellers write "该商品已下架", too. So beside an item only its shop's own notice counts, unless
+// it is hidden.
+bool is_off_sale(View page) {
+  const Text tidy = replace(remove_scripts(page), "display: none", "display:none");
+  const Text shown = remove_parts(tidy, "display:none", "</");
+  return contains(piece(shown, "itemover-title", "</div"), "该商品已下柜") ||
+         contains(piece(shown, "mod-detail-offline-title", "</"), "商品已下架") ||
+         std::ranges::any_of(entries(shown, ">", "<"),
+                             [](const Text& text) { return trim(text).starts_with("商品已经下架啦"); });
+}
+
+// Of most shops nobody knows whether a page shows an item.
+bool is_gone(View address, View page) {
+  const bool may_show_item = !contains_any(address, {"taobao.", "tmall.", "aliexpress."}) || shows_item(page);
+  return may_show_item ? is_off_sale(page) : refusal_of({}, page) == Refusal::gone;
 }
 
 // A browser makes a page also of an answer that holds nothing.
@@ -51,18 +75,26 @@ bool is_for_phones(View link) {
 enum class Verdict { valid, invalid, none };
 
 Verdict check(Visit& visit, const LinkRules& rules) {
-  const auto is_hidden = [&](View page) { return is_login_or_check(visit.link, page); };
-  const Gate login{.stands = is_hidden, .show = [&](View) {
-                     return PageRequest{login_page(visit.settings().services, visit.link),
-                                        {.hint = "请按提示登录后再操作"}};
+  const auto says_gone = [&](View page) { return is_gone(visit.link, page); };
+  const auto is_hidden = [&](View page) { return !says_gone(page) && is_login_or_check(visit.link, page); };
+  const auto is_there = [&](View page) {
+    return says_gone(page) ||
+           (!page.empty() && !is_login_or_check(visit.link, page) && !leads_elsewhere(visit.link, page) &&
+            refusal_of({}, page) != Refusal::too_often);
+  };
+  const Gate login{.stands = is_hidden, .show = [&](View page) {
+                     // Without an address the browser opens the link itself.
+                     return PageRequest{
+                         is_hidden(page) ? login_page(visit.settings().services, visit.link) : Text{},
+                         {.hint = "请按提示登录后再操作"}};
                    }};
   Request request{.url = visit.link, .is_page = true};
   if (is_for_phones(visit.link)) request.headers = {Text(phone_agent)};
-  const Reading reading = visit.read(
-      request, [&](View page) { return !page.empty() && !is_hidden(page); }, login);
+  const Reading reading = visit.read(request, is_there, login);
   const Answer& answer = reading.answer;
   const Text page = reading.text.empty() ? page_bytes_to_text(answer.body, answer.type) : reading.text;
-  if (answer.gone() || (answer.ok() && is_empty(page))) return Verdict::invalid;
+  const bool is_invalid = answer.gone() || reading.refusal == Refusal::gone || says_gone(page);
+  if (is_invalid || (answer.ok() && is_empty(page))) return Verdict::invalid;
 
   // A page whose letters were lost shows question marks, and nobody could order there. The bytes are
   // searched, since broken characters become question marks in the text.

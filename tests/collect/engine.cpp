@@ -671,6 +671,32 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       {"an outage", "http://a.com/1", {.status = 503}, "??"},
       {"nothing", "http://a.com/1", {}, "--"},
       {"nothing, of which a browser makes a page", "http://a.com/empty", {}, "--"},
+      {"one that is off sale, with its pictures",
+       "http://detail.tmall.com/item.htm?id=1",
+       {.body = head +
+                "<ul id=J_UlThumb><li><img src=//img.alicdn.com/1.jpg></ul><strong>商品已经下架啦</strong>" +
+                buy},
+       "--"},
+      {"the same in the words of another shop",
+       "http://item.jd.com/3.html",
+       {.body = head + "<div class=itemover-title>该商品已下柜，非常抱歉！</div><img src=1.jpg>" + buy},
+       "--"},
+      {"a notice in place of the item",
+       "http://detail.tmall.com/item.htm?id=21",
+       {.body = head + "<h2>很抱歉，您查看的商品找不到了！</h2>" + buy},
+       "--"},
+      {"an item whose buyers and seller write so, with a notice that is hidden",
+       "http://item.jd.com/4.html",
+       {.body = head +
+                "<li>红色（已下架）</li><p>旧款产品已下架，本款为升级款。<p>买完第二天，该商品已下柜</p>"
+                "<div class=itemover-title style='display: none'>该商品已下柜，非常抱歉！</div>" +
+                buy},
+       "++"},
+      {"a script that leads to the page of gone items",
+       "http://item.taobao.com/item.htm?id=4",
+       {.body = "<script>location.href = 'https://error.item.taobao.com/error/' + page</script>"},
+       "--"},
+      {"a limit", "http://a.com/1", {.body = "<meta charset=utf-8><p>访问过于频繁，请稍后再试</p>"}, "??"},
       {"a note that the site shows only to whom it was shared with",
        "http://www.xiaohongshu.com/explore/1",
        {.status = 302, .headers = {"Location: https://www.xiaohongshu.com/404?error_code=300031"}},
@@ -730,6 +756,8 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
       const Text hidden = "https://www.xiaohongshu.com/404?error_code=300031";
       if (contains(request.address, "xiaohongshu"))
         return BrowserPage{.end = BrowserPage::End::timed_out, .address = hidden, .status = 200};
+      if (request.address.ends_with("id=4"))
+        return BrowserPage{.address = "https://error.item.taobao.com/error/noitem?itemid=4", .status = 200};
       const bool passes = contains(request.address, "%3D2");
       return passes ? BrowserPage{.end = BrowserPage::End::ready, .source = "<a>登录</a>立即购买"}
                     : BrowserPage{.end = BrowserPage::End::closed};
