@@ -155,10 +155,23 @@ void give_up_without_pictures(Work& work) {
   work.give_up();
 }
 
+// Whether the shop has any kind of pictures that the user has ticked. An item may still lack them.
+bool has_ticked_kind(const Site& site, const Options& ticks) {
+  return site.article || (ticks.main_pictures && site.main_pictures) ||
+         (ticks.sku_pictures && site.sku_pictures) || (ticks.description_pictures && site.description) ||
+         (ticks.mobile_description && site.mobile_pictures) || (ticks.review_pictures && site.reviews.page) ||
+         (ticks.other_pictures && site.other_pictures);
+}
+
 void run_steps(Work& work) {
   const Site& site = work.site;
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
+  if (!has_ticked_kind(site, work.settings().options)) {
+    work.not_found = "这个商店不支持下载您勾选的图片，请勾选主图等，链接已保留！";
+    work.outcome.pauses = 0;  // Nothing was asked.
+    return;
+  }
   if (site.prepare) site.prepare(work);
   if (work.given_up()) return;
   work.advance(1);
@@ -233,7 +246,7 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Work&)) {
     remove_if_empty(work.item_folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);
   work.progress(100);
-  if (site.long_pause) work.outcome.pauses = 10;
+  if (site.long_pause) work.outcome.pauses *= 10;
   return work.outcome;
 }
 

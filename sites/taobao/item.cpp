@@ -122,6 +122,7 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_videos = nullptr;
     site.mobile_pictures = nullptr;
   }
+  if (contains_any(link, {".1688.", ".aliexpress."})) site.reviews = {};
   site.description_rules.repeats_main_pictures = contains(link, ".1688.");
   // This function also gets links that no shop knows, and links to pages that show no item.
   const bool is_item = contains_any(link, {".taobao.", ".tmall.", ".1688.", ".95095.", ".aliexpress."}) &&

@@ -453,4 +453,29 @@ TEST(Sources, ANewerPageOfVmallMayLackTheProduct) {
   }
 }
 
+TEST(Sources, AShopIsNotAskedForKindsThatItLacks) {
+  const struct {
+    const char* shop;
+    bool Options::*ticked;
+    bool asked;
+  } cases[] = {
+      {"1688", &Options::mobile_description, false}, {"1688", &Options::review_pictures, false},
+      {"jd", &Options::other_pictures, false},       {"hznzcn", &Options::other_pictures, false},
+      {"tmall", &Options::review_pictures, true},  // It has none yet.
+      {"weixin", &Options::review_pictures, true},
+  };
+  for (const auto& [name, ticked, asked] : cases) {
+    const TestShop shop(name);
+    ItemWorld world;  // Its user also wants records, data packages and shortcuts.
+    Options& options = world.wishes.options;
+    options.main_pictures = options.sku_pictures = options.description_pictures = false;
+    options.mobile_description = options.review_pictures = options.other_pictures = false;
+    options.*ticked = true;
+    const Job job = job_for(lines(read_text(shops() / name / "expected.txt"))[0], false);
+    EXPECT_EQ(world.run(job.worker, job.link).finished(), asked) << job.link;
+    EXPECT_EQ(shop.requests().empty(), !asked) << job.link;
+    EXPECT_EQ(contains(world.status_lines.back(), "不支持下载您勾选的图片"), !asked) << job.link;
+  }
+}
+
 }  // namespace
