@@ -45,9 +45,9 @@ constexpr std::pair<View, View> food_forms[] = {
     {">供货商：", "supplier"},
 };
 
-constexpr View shop_names[] = {"-淘宝网全球站",  "-淘宝网",    "尽在阿里巴巴", "尽在阿里巴",
-                               "尽在阿里",       "- 阿里巴巴", "-阿里巴巴",    "-tmall.hk天猫国际",
-                               "-tmall.com天猫", "-京东"};
+constexpr View shop_names[] = {"-淘宝网全球站",  "-淘宝网",        "尽在阿里巴巴", "尽在阿里巴",
+                               "尽在阿里",       "- 阿里巴巴",     "-阿里巴巴",    "-tmall.hk天猫国际",
+                               "-tmall.com天猫", "-天猫tmall.com", "-京东"};
 
 Text without_blanks(View text) {
   return rewritten(Text(text), {{"&nbsp;"}, {" "}, {"\t"}, {"\r"}, {"\n"}});
