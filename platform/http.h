@@ -61,6 +61,9 @@ struct Request {
   // Its reader looks for data that only this page has, such as an item's pictures. Where they are found,
   // words that people wrote make no check of the page: only its whole title does.
   bool has_own_data = false;
+  // The client isn't asked: what it would get may pass for the page, and lack most of it. The gate's `show`
+  // tells how the browser opens it.
+  bool only_in_browser = false;
   // For a question that takes more than one request, as a signed one does: Visit sends it in this way.
   Answer (*way)(Http&, const Request&, std::stop_token) = nullptr;
 };

@@ -59,6 +59,10 @@ bool is_numbered_page(View link) {
   return contains(place, "/detail-id-") && contains(place, ".html");
 }
 
+bool is_shop_front(View link) {
+  return !shop_front(link).empty();
+}
+
 bool is_anything(View) {
   return true;
 }
@@ -67,6 +71,7 @@ bool is_anything(View) {
 constexpr Route table[] = {
     {"图片、视频等文件的网址", {"nos.netease.com/haitaoauth"}, download_direct_file_link, is_file},
     {"淘宝助理CSV数据包", {}, localize_csv_package, is_package},
+    {"店铺首页的海报图（淘宝、天猫、1688、速卖通）", {}, download_shop_front, is_shop_front},
     {"京东拍卖", {"paimai.jd.com/"}, download_jd_auction_item},
     {"京东", {"jd."}, download_jd_item},
     {"eBay", {"www.ebay."}, download_ebay_item},
@@ -220,7 +225,9 @@ Text item_address(View line) {
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
   link = with_www(with_usual_host(link));
   const bool is_cut_off = contains(link, ".tmall.") && contains(link, "%22,%22");  // out of a script
-  return is_cut_off ? plain_link(link) : computer_link(link);
+  link = is_cut_off ? plain_link(link) : computer_link(link);
+  const Text front = shop_front(link);
+  return front.empty() ? link : front;
 }
 
 Job job_for(View line, bool old_aliexpress_mode) {

@@ -66,6 +66,7 @@ extern const Site download_richbon_item;
 extern const Site download_seatent_item;
 extern const Site download_secoo_item;
 extern const Site download_sfbest_item;
+extern const Site download_shop_front;
 extern const Site download_shopee_item;
 extern const Site download_soim_product;
 extern const Site download_sooxie_item;
@@ -97,6 +98,8 @@ extern const Site download_youzan_goods;
 extern const Site download_zhe800_item;
 
 Text aliexpress_id(View link);
+// The shop's front page, without what only tells where the user found it. "": the link has another page.
+Text shop_front(View link);
 Outcome download_direct_file_link(const ItemRun&);
 Outcome download_juhuasuan_item(const ItemRun&);
 Outcome download_taobao_family_item(const ItemRun&);

@@ -182,6 +182,12 @@ Reading Visit::read_page(const Request& request, const Text& address, const Answ
   const AnswerTest is_there = [&](View page) {
     return !(request.has_own_data ? has_check_as_title(page) : is_check(page)) && is_wanted(page);
   };
+  if (request.only_in_browser) {
+    BrowserPage shown = open_page(request, gate.show({}), is_there, gate);
+    // Known by what it shows alone, the page of an error may pass for the wanted one.
+    if (shown.end == BrowserPage::End::ready && shown.status >= 400) shown.end = BrowserPage::End::timed_out;
+    return reading_of(std::move(shown));
+  }
   const Text site = site_of(host_of(address));
   const bool is_of_the_site =
       request.url.is_own || site == site_of(host_of(link)) || site == site_of(host_of(page_address));

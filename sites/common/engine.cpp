@@ -8,6 +8,8 @@
 namespace {
 
 View why_missing(const Work& work, const Reading& reading, bool is_interface = false) {
+  const bool is_gone = reading.refusal == Refusal::gone || reading.answer.gone();
+  if (is_gone && work.site.page.is_there) return work.not_found;  // It is no item's page.
   switch (reading.refusal) {
     case Refusal::too_often:
       return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
@@ -31,7 +33,7 @@ bool shows_item(Work& work, View page, bool is_interface) {
   if (is_interface && trim(page).starts_with('<')) return false;  // a login or a check
   if (!fetch.marks.empty()) return holds(page, fetch.marks);
   work.page = page;
-  return !work.site.main_pictures(work).empty();
+  return fetch.is_there ? fetch.is_there(work) : !work.site.main_pictures(work).empty();
 }
 
 void fetch_page(Work& work) {
@@ -168,7 +170,7 @@ void run_steps(Work& work) {
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
   if (!has_ticked_kind(site, work.settings().options)) {
-    work.not_found = "这个商店不支持下载您勾选的图片，请勾选主图等，链接已保留！";
+    work.not_found = site.if_unticked;
     work.outcome.pauses = 0;  // Nothing was asked.
     return;
   }

@@ -77,6 +77,8 @@ struct PageFetch {
   // answer, or the shop has none, it needs one of these texts. Take one that the page's data begin with: the
   // shop's name stands in its logins and checks, too.
   Marks marks{};
+  bool (*is_there)(const Item&) = nullptr;  // Tells the page where neither main pictures nor such a text can.
+  View if_missing = "商品页打开失败，链接已保留！";  // The last status where it doesn't come.
   bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
   // How the browser opens the page, where its address alone is not enough.
   PageRequest (*browser)(Item&) = nullptr;
@@ -144,7 +146,9 @@ struct ReviewRules {
 
 // The hooks run roughly in this order, reviews last. A null hook leaves its step out.
 struct Site {
-  const char* key = "";              // It names the shop, also in the user's section 网址设置.
+  const char* key = "";  // It names the shop, also in the user's section 网址设置.
+  // The last status where the user has ticked nothing that the shop has.
+  View if_unticked = "这个商店不支持下载您勾选的图片，请勾选主图等，链接已保留！";
   void (*prepare)(Item&) = nullptr;  // It reads ids from the link, before the page is fetched.
   PageFetch page{};
   // It sets the item's title, id, article number, item code, shop and price.

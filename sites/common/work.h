@@ -46,7 +46,7 @@ struct Work : Item {
   Text local_description{}, remote_description{};
   bool left_as_it_was = false;  // a kind of pictures, and with it what is told of the item elsewhere
   Text last_remark{};           // the last status of an item that lacks something
-  View not_found = "商品页打开失败，链接已保留！";  // the last status when page_found stays false
+  View not_found = site.page.if_missing;  // the last status when page_found stays false
 
   MarkWords mark_words() const;
   void advance(int positions);

@@ -306,3 +306,10 @@ INSTANTIATE_TEST_SUITE_P(Of, Walls,
                          testing::Values("amazon_today", "dangdang", "dhgate_today", "ebay_today",
                                          "etsy_today", "lazada"),
                          [](const auto& info) { return info.param; });
+
+TEST(PageShops, FrontPagesGiveTheirPosters) {
+  // Until then the page shows the shop's logo.
+  shop().once("shop360.taobao.com/api/shelves.json", {.body = "{}", .delay = 8s});
+  for (const char* list : {"shop_front", "shop_front_old"})
+    expect_item_from_browser(shops() / list / "expected_in_browser.txt", "", false);
+}

@@ -67,6 +67,38 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
   for (const auto& [line, address] : cases) EXPECT_EQ(item_address(line), address);
 }
 
+TEST(Routes, TellShopsFromThePagesOfTheirSites) {
+  constexpr std::pair<View, View> fronts[] = {
+      {"shop100.taobao.com", "http://shop100.taobao.com"},
+      {"https://qingyao.taobao.com/?spm=a1z10&scene=taobao_shop#top", "https://qingyao.taobao.com"},
+      {"https://store.taobao.com/shop/view_shop.htm?spm=a1&user_number_id=7",
+       "https://store.taobao.com/shop/view_shop.htm?user_number_id=7"},
+      {"https://wojd.tmall.com/index.htm", "https://wojd.tmall.com/index.htm"},  // no shop of JD
+      {"https://qingyao.1688.com/page/index.html?spm=0", "https://qingyao.1688.com/page/index.html"},
+      {"https://www.aliexpress.com/store/100/?spm=a2g0o", "https://www.aliexpress.com/store/100"}};
+  constexpr View others[] = {"https://www.taobao.com/",
+                             "https://world.taobao.com",
+                             "https://guang.taobao.com/",
+                             "tmall.com",
+                             "https://detail.tmall.hk/?id=7",
+                             "https://ma.m.1688.com/page/index.html?offerId=7",
+                             "https://store.taobao.com/shop/noshop.htm",
+                             "https://shop100.taobao.com/search.htm",
+                             "https://qingyao.1688.com/page/offerlist.htm",
+                             "https://www.aliexpress.com/",
+                             "https://www.aliexpress.com/store/100/search",
+                             "https://www.aliexpress.com/store/product/Shirt/1234_567.html",
+                             "https://qingyao.jd.com/"};
+  const auto is_front = [](const Job& job) { return contains(job.route.platform, "店铺首页"); };
+  for (const bool old_mode : {false, true}) {
+    for (const auto& [line, address] : fronts) {
+      EXPECT_TRUE(is_front(job_for(line, old_mode))) << line;
+      EXPECT_EQ(job_for(line, old_mode).link, address);
+    }
+    for (const View link : others) EXPECT_FALSE(is_front(job_for(link, old_mode))) << link;
+  }
+}
+
 TEST(Routes, AliExpressModes) {
   const Text old_form =
       "https://www.aliexpress.com/item/"
