@@ -165,12 +165,20 @@ bool has_ticked_kind(const Site& site, const Options& ticks) {
          (ticks.other_pictures && site.other_pictures);
 }
 
+// The user may take back his ticks while the page comes, too.
+bool gives_up_unticked(Work& work) {
+  work.take_settings();
+  if (has_ticked_kind(work.site, work.settings().options)) return false;
+  work.not_found = work.site.if_unticked;
+  work.give_up();
+  return true;
+}
+
 void run_steps(Work& work) {
   const Site& site = work.site;
   work.begin_step("正在下载，请稍等……");
   work.advance(1);
-  if (!has_ticked_kind(site, work.settings().options)) {
-    work.not_found = site.if_unticked;
+  if (gives_up_unticked(work)) {
     work.outcome.pauses = 0;  // Nothing was asked.
     return;
   }
@@ -182,6 +190,7 @@ void run_steps(Work& work) {
   read_page(work);
   if (!work.going()) return note_refusal(work);
   if (!is_item(work)) return give_up_without_pictures(work);
+  if (gives_up_unticked(work)) return;
 
   open_folder(work);
   if (!work.going()) return;

@@ -17,11 +17,14 @@ Text picture(View name) {
 
 struct Seller : ItemWorld {
   Seller() { wishes.store.records = {}; }
+  std::function<void()> on_page = [] {};
   BrowserPage get(const PageRequest& request, std::stop_token stop) override {
+    on_page();
     return plain_page(*http, request, std::move(stop));
   }
+  // The link tells each time anew where he found the shop.
   Outcome fetch() {
-    const Job job = job_for(link, false);
+    const Job job = job_for(Text(link) + "?spm=" + std::to_string(status_lines.size()), false);
     return run(job.worker, job.link);
   }
 };
@@ -51,14 +54,17 @@ TEST(ShopFront, IsNoOtherPageThatShowsPictures) {
   }
 }
 
-TEST(ShopFront, IsNotAskedForWithoutTheTickForOtherPictures) {
+TEST(ShopFront, WantsTheTickForOtherPictures) {
   TestShop shop("none");
-  shop.page(link, head + picture("a"));
-  Seller seller;
-  seller.wishes.options.other_pictures = false;
-  EXPECT_FALSE(seller.fetch().finished());
-  EXPECT_TRUE(contains(seller.status_lines.back(), "下载其他图")) << seller.status_lines.back();
-  EXPECT_EQ(shop.requests().size(), 0);
+  shop.page(link, head + picture("a") + picture("b"));
+  for (const bool from_the_start : {true, false}) {
+    Seller seller;
+    seller.wishes.options.other_pictures = !from_the_start;
+    seller.on_page = [&] { seller.wishes.options.other_pictures = false; };
+    EXPECT_FALSE(seller.fetch().finished());
+    EXPECT_TRUE(contains(seller.status_lines.back(), "下载其他图")) << seller.status_lines.back();
+    EXPECT_EQ(shop.requests().empty(), from_the_start);
+  }
 }
 
 TEST(ShopFront, BringsOnlyNewPostersTheNextTime) {
