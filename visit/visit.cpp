@@ -89,6 +89,7 @@ Reading reading_of(BrowserPage page) {
   } else {
     reading.refusal = refusal_of(reading.answer, page.source);
     set_status(reading.answer, reading.refusal);
+    if (reading.answer.ok() && is_login_address(page.address)) reading.answer.status = forbidden;
     if (reading.answer.ok()) reading.answer.end = Answer::End::broken;  // Something else came.
   }
   return reading;

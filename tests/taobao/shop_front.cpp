@@ -67,6 +67,17 @@ TEST(ShopFront, WantsTheTickForOtherPictures) {
   }
 }
 
+// He isn't shown it again.
+TEST(ShopFront, MayStandBehindALoginThatTheUserHasClosedBefore) {
+  struct : ItemWorld {
+    BrowserPage get(const PageRequest&, std::stop_token) override {
+      return {.end = BrowserPage::End::unreachable, .address = "https://login.taobao.com/", .status = 200};
+    }
+  } seller;
+  EXPECT_FALSE(seller.run(job_for(link, false).worker, link).finished());
+  EXPECT_TRUE(contains(seller.status_lines.back(), "要求登录")) << seller.status_lines.back();
+}
+
 TEST(ShopFront, BringsOnlyNewPostersTheNextTime) {
   TestShop shop("none");
   Seller seller;
