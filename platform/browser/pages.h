@@ -94,7 +94,8 @@ inline bool is_bare(View page) {
 // Whether a user, or a script in his place, can do something on a page.
 inline bool offers_something(View page) {
   constexpr View parts[] = {"<script", "<form", "<input", "<button", "<a ", "<iframe", "onclick"};
-  return std::ranges::any_of(parts, [&](View part) { return page.find(part) != View::npos; });
+  return std::ranges::any_of(
+      parts, [&](View part) { return !std::ranges::search(page, part, {}, small_letter).empty(); });
 }
 
 struct PageRequest {
