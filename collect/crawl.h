@@ -27,6 +27,8 @@ struct Wish {
   bool one_of_each = false;           // Of an item's colours only the first one that is met is wanted.
 };
 
+inline constexpr View asked_too_often = "网站提示访问太频繁，请过一会儿再试，并加长间隔时间！";
+
 class Crawl : public Visit {
  public:
   Crawl(const VisitRun& run, const Wish& wish, std::unordered_set<Text>& taken)
@@ -43,7 +45,7 @@ class Crawl : public Visit {
   void note(const Answer& answer) {
     no_answer = answer.try_later() && answer.status != 403;
     if (answer.end == Answer::End::untrusted) problem = refused_certificate;
-    if (answer.limited()) problem = "网站提示访问太频繁，请过一会儿再试，并加长间隔时间！";
+    if (answer.limited()) problem = asked_too_often;
   }
 
   // A page that may need a login. Each address is asked for only once.

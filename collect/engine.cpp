@@ -176,7 +176,7 @@ void Collection::search(const Search& search) {
   }
   if (!found && !crawl.stop_asked())
     gaps_.push_back(search.folder + (problem_ == empty_list ? "（没有宝贝）" : ""));
-  if (sites_->rests(crawl.asked)) limit_ = crawl.problem;
+  if (crawl.problem == asked_too_often) limit_ = crawl.problem;
   found_ |= found;
   ++done_;
 }

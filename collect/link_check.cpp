@@ -78,9 +78,8 @@ Verdict check(Visit& visit, const LinkRules& rules) {
   const auto says_gone = [&](View page) { return is_gone(visit.link, page); };
   const auto is_hidden = [&](View page) { return !says_gone(page) && is_login_or_check(visit.link, page); };
   const auto is_there = [&](View page) {
-    return says_gone(page) ||
-           (!page.empty() && !is_login_or_check(visit.link, page) && !leads_elsewhere(visit.link, page) &&
-            refusal_of({}, page) != Refusal::too_often);
+    return says_gone(page) || (!page.empty() && !is_login_or_check(visit.link, page) &&
+                               !leads_elsewhere(visit.link, page) && !is_limit(refusal_of({}, page)));
   };
   const Gate login{.stands = is_hidden, .show = [&](View page) {
                      // Without an address the browser opens the link itself.

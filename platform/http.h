@@ -98,8 +98,8 @@ struct Answer {
     constexpr int no[] = {401, 403, 405, 412, 432, 461, 471};
     return std::ranges::find(no, status) != std::end(no);
   }
-  // Some checks come with the status of an outage.
-  bool may_stand_over_check() const { return status == 503 || status == 521; }
+  // Some checks come with the status of a limit or an outage.
+  bool may_stand_over_check() const { return limited() || status == 503 || status == 521; }
   // A failure that a later try could mend; the others are gone for good. Pages are refused in many ways:
   // by status 403, or with 200 by a login.
   bool try_later() const {

@@ -7,6 +7,7 @@
 #include "platform/browser/pages.h"
 #include "platform/http.h"
 #include "platform/site_of.h"
+#include "visit/refusals.h"
 
 class HelpfulUser : public Pages {
  public:
@@ -20,10 +21,8 @@ class HelpfulUser : public Pages {
     const bool is_page = profile.is_for_people, may_ask = profile.visible || !profile.hint.empty();
     const Text site = site_of(host_of(request.address)), kind = is_page ? site : site + profile.hint;
     if (closed_.contains(kind) || (is_page && !may_ask)) return get_unseen(request, kind, std::move(stop));
-    profile.shows_unknown = !let_by_.contains(site);
     BrowserPage page = pages_.get(request, std::move(stop));
     if (may_ask && page.end == BrowserPage::End::closed) closed_.insert(kind);
-    if (page.end == BrowserPage::End::let_by) let_by_.insert(site);
     return page;
   }
   void forget() override { pages_.forget(); }
@@ -34,14 +33,15 @@ class HelpfulUser : public Pages {
     if (!request.profile.is_for_people || refused_.contains(kind)) return {.end = BrowserPage::End::closed};
     request.profile.hint.clear();
     BrowserPage page = pages_.get(request, std::move(stop));
-    const bool tells_why = !page.source.empty() || Answer{.status = page.status}.gone();
-    if (page.end != BrowserPage::End::stopped && !tells_why) refused_.insert(kind);
+    const Answer answer{.status = page.status, .url = page.address};
+    const bool came = page.end == BrowserPage::End::ready || page.end == BrowserPage::End::stopped;
+    const bool tells_why = answer.gone() || refusal_of(answer, page.source) != Refusal::none;
+    if (!came && !tells_why) refused_.insert(kind);
     return page;
   }
 
   Pages& pages_;
   std::mutex mutex_;
-  // The sites of pages for people, and those of logins and checks in front of answers with their captions …
+  // The sites of pages for people, and those of logins and checks in front of answers with their captions.
   std::set<Text> closed_{}, refused_{};
-  std::set<Text> let_by_{};  // … and the sites of pages that only may have been checks.
 };

@@ -13,6 +13,13 @@ class KnownSites {
   // Whether the site has asked for a rest: until the batch ends, it isn't asked any more.
   bool rests(View address) const { return has(resting_, address); }
   void note_rest(View address) { add(resting_, address); }
+  // A site that may only have shown a check, in place of a page or an answer, rests at the next such limit.
+  void note_limit(View address, bool may_be_check) {
+    add(may_be_check && !has(limited_, address) ? limited_ : resting_, address);
+  }
+  // Whether the user has let a page of the site go by that may have been a check: a limit, or another one.
+  bool was_let_by(View address, bool is_limit) const { return has(let_by_[is_limit], address); }
+  void note_let_by(View address, bool is_limit) { add(let_by_[is_limit], address); }
 
  private:
   bool has(const std::set<Text>& sites, View address) const {
@@ -25,5 +32,5 @@ class KnownSites {
   }
 
   mutable std::mutex mutex_;
-  std::set<Text> for_browsers_{}, resting_{};
+  std::set<Text> for_browsers_{}, resting_{}, limited_{}, let_by_[2]{};
 };

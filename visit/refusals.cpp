@@ -52,17 +52,6 @@ bool has_in_markup(View page, std::initializer_list<View> marks) {
                              [&](View mark) { return contains(page, mark) && !contains(shown, mark); });
 }
 
-// Shops keep notices ready for customers who click too quickly. These marks in their tags hide them.
-Text remove_hidden(View html, std::initializer_list<View> marks) {
-  Text page = remove_parts(html, "<!--", "-->");
-  for (const Text name : {"div", "p", "span", "section"})
-    for (const Text& tag : entries(page, "<" + name + " ", ">"))
-      if (contains_any(" " + replace(tag, ": ", ":"), marks, Case::any))
-        for (const Text& hidden : inside_each(page, tag + ">", name))
-          page = replace(page, tag + ">" + hidden, ">");
-  return page;
-}
-
 // What people read on a page: each sentence between two line ends, in small letters, with English commas, and
 // with one word for goods. `shown` is the page without its scripts.
 Text sentences(View shown) {
@@ -75,25 +64,6 @@ Text sentences(View shown) {
   text = "\n" + strip_html_to_text(text) + "\n";
   std::ranges::transform(text, text.begin(), small_letter);
   return text;
-}
-
-bool says_too_often(View said) {
-  return contains_any(said, {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
-                             "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
-}
-
-// Beside "访问过于频繁" a check says "请完成验证", or in the same sentence "请登录". Menus have "防伪验证",
-// and logins "验证码登录".
-bool asks_to_pass_check(View sentence) {
-  return contains_any(sentence, {"后继续", "滑块", "滑动", "图中", "字符", "to continue", "verify"}) ||
-         (contains(sentence, "验证") && !contains_any(sentence, {"伪", "正品", "获取", "登录"})) ||
-         (says_too_often(sentence) && contains_any(sentence, {"登录", "输入", "验证", "继续访问"}));
-}
-
-// Shops write "请输入" for their search, their news and their login on every page, too.
-bool asks_for_input(View sentence) {
-  return contains(sentence, "请输入") &&
-         contains_any(sentence, {"下图", "图片", "图形", "数字", "字母", "结果", "答案"});
 }
 
 bool says_gone(Text said) {
@@ -124,51 +94,26 @@ bool says_gone(Text said) {
       said, {"\n商品已下架\n", "\n商品不存在\n", "\n商品已失效\n", "\n商品已删除\n", "\n页面不存在\n"});
 }
 
-// Whether a page that says "too often" offers a login behind these words, or in the form around them. One in
-// front of them belongs to the page's head, unless they speak of clicks.
-bool offers_login(View page) {
-  const View behind = from_last(page, "频繁"), front = page.substr(0, page.size() - behind.size());
-  const View form = from_last(front, "<form");
-  const View offer = page.substr(front.size() - (contains(form, "</form") ? 0 : form.size()));
-  const View place = contains(page, "操作过于频繁") ? page : offer;
-  return has_password_field(place) || contains(place, "验证码") ||
-         contains_any(strip_html_to_text(offer), {"请登录", "请先登录", "登录后"});
-}
-
 // Without these tags a text is a piece of a description, and its seller may have written anything.
 bool is_document(View text) {
   return contains_any(text, {"<html", "<head", "<body", "<title", "<script"}, Case::any);
 }
 
-// What a small page is that says "too often". Items' titles may say so, too, and on whole pages people may.
-enum class Limit {
-  none,  // It doesn't say so.
-  check,
-  may_be_check,  // The user can do something there.
-  stands
-};
-Limit limit_of(View page) {
-  if (!is_bare(page)) return Limit::none;
-  const Text text = remove_parts(remove_scripts(page), "<title", "</title>"), all = sentences(text);
-  if (!says_too_often(all)) return Limit::none;
-  const Text shown = remove_hidden(text, {"display:none", " hidden"});
-  // Where all is hidden, scripts will show it.
-  const Text said = shows_nothing(shown) ? all : sentences(shown);
-  if (!says_too_often(said)) return Limit::none;
-  if (!contains(page, "<")) return Limit::stands;  // Nobody can pass a check in an interface's answer.
-  Text forms;  // and frames, but for the search, the login and the news that shops offer on every page
-  for (const Text& frame : entries(page, "<iframe", ">")) forms += frame;
-  for (const Text& form : entries(page, "<form", "</form"))
-    if (!contains_any(form, {"search", "搜索", "password", "登录", "mail", "邮箱"}, Case::any)) forms += form;
-  if (std::ranges::any_of(lines(all), asks_to_pass_check) ||  // Scripts may show it later.
-      contains_any(forms, {"<img", "captcha"}, Case::any))
-    return Limit::check;
-  // A class tells only by its name that it hides something: sliders lie in a "modal", too.
-  const Text open = remove_hidden(shown, {"hide", "modal", "dialog", "pop", "toast"});
-  if (!says_too_often(sentences(open))) return Limit::none;
-  const bool may_be_check = contains(forms, "<input", Case::any) || offers_login(open) ||
-                            std::ranges::any_of(lines(said), asks_for_input);
-  return may_be_check ? Limit::may_be_check : Limit::stands;
+// Items' titles may say so, too.
+bool says_too_often(View page) {
+  return contains_any(sentences(remove_parts(remove_scripts(page), "<title", "</title>")),
+                      {"访问过于频繁", "操作过于频繁", "访问太频繁", "访问频次异常",
+                       "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
+}
+
+// Shops keep notices ready for customers who click too quickly.
+Text without_hidden(View html) {
+  Text page = remove_parts(html, "<!--", "-->");
+  for (const Text& tag : entries(page, "<", ">"))
+    if (contains(replace(tag, " ", ""), "display:none", Case::any) && contains(page, "</" + before(tag, " ")))
+      for (const Text& hidden : inside_each(page, tag + ">", before(tag, " ")))
+        page = replace(page, tag + ">" + hidden, ">");
+  return page;
 }
 
 Refusal told_by(View address) {
@@ -193,7 +138,7 @@ bool has_check_as_title(View page) {
 bool is_check(View page) {
   if (only_sets_cookie(page) || has_check_as_title(page)) return true;
   if (!is_bare(page) || !is_document(page)) return false;
-  return has_check_in_title(page) || limit_of(page) == Limit::check ||
+  return has_check_in_title(page) ||
          contains_any(page, {"请按住滑块", "Checking your browser before you access",
                              "Click the button below to continue shopping", "detected unusual traffic"}) ||
          has_in_markup(page, {"aliyun_waf",
@@ -222,8 +167,15 @@ bool has_password_field(View page) {
   return contains_any(page, {"type=\"password\"", "type='password'", "type=password"}, Case::any);
 }
 
-bool speaks_of_limit(View page) {
-  return is_document(page) && limit_of(page) != Limit::none;
+bool is_notice(View text) {
+  const std::size_t first = find(text, "<img", 0, Case::any);
+  const bool has_more = first != find_last(text, "<img", View::npos, Case::any);
+  const bool wants_click = contains_any(text, {"<form", "<button"}, Case::any);
+  if (is_bare(text) && is_document(text) && (says_too_often(text) || (!has_more && wants_click))) return true;
+  if (first != View::npos) return false;
+  const auto lies_outside = [](const Text& script) { return contains(script, " src", Case::any); };
+  return contains_any(text, {"<button", "<input"}, Case::any) ||
+         (!contains(text, "url(") && std::ranges::any_of(entries(text, "<script", ">"), lies_outside));
 }
 
 bool has_login_in_title(View page) {
@@ -240,12 +192,14 @@ Refusal refusal_of(const Answer& answer, View page) {
   const bool is_barred = contains(page, "captcha-delivery.com") && contains(page, "'t':'bv'");
   if (is_barred || title == "Error Page | eBay" || title == "PC频控页 -京东商城") return Refusal::too_often;
   if (is_check(page) || is_login_address(answer.url)) return Refusal::none;
-  if (answer.limited() || limit_of(page) == Limit::stands) return Refusal::too_often;
   const Text shown = remove_scripts(page);
   // The sites say so of goods on sale, too, to who asks often.
   if (contains_any(shown, {"商品已售罄，推荐以下相似商品", "当前笔记暂时无法浏览"})) return Refusal::hidden;
   // Pinduoduo says it to the page's scripts alone, and Amazon's page has this link in every language.
   const bool is_marked = (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) ||
                          contains(shown, "cs_404_link");
-  return answer.status == 410 || is_marked || says_gone(sentences(shown)) ? Refusal::gone : Refusal::none;
+  if (answer.status == 410 || is_marked || says_gone(sentences(shown))) return Refusal::gone;
+  const bool is_limit = answer.limited() || (is_bare(page) && says_too_often(without_hidden(page)));
+  if (!is_limit) return Refusal::none;
+  return offers_something(page) ? Refusal::may_be_check : Refusal::too_often;
 }

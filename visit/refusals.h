@@ -6,8 +6,8 @@
 bool is_check(View page);
 // Whether the whole title is that of a check. Items may be called nearly so, as labels for "安全验证" are.
 bool has_check_as_title(View page);
-// Whether a page says that the site is asked too often, whatever else it offers.
-bool speaks_of_limit(View page);
+// Whether a text is no description, because it wants a click or says that the site is asked too often.
+bool is_notice(View text);
 // Whether people can sign in there. Whole pages offer a login, too.
 bool has_password_field(View page);
 // Whether the title speaks of a login, among other words.
@@ -19,9 +19,14 @@ bool may_want_user(View page);
 enum class Refusal {
   none,       // The site doesn't say so, or lets the user pass something.
   too_often,  // The site is asked too often, or bars the visitor.
+  // It says that it is asked too often, but offers something: nobody can tell whether this is a check.
+  may_be_check,
   gone,
   hidden  // It is gone, or the site is asked too often: it says the same of both.
 };
+inline bool is_limit(Refusal refusal) {
+  return refusal == Refusal::too_often || refusal == Refusal::may_be_check;
+}
 // Why this page came in place of the wanted one. The address after all redirects may tell it, even with an
 // empty page, or what people read on the page. Any page may hold the same words in its scripts.
 Refusal refusal_of(const Answer&, View page);

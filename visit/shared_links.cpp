@@ -152,6 +152,7 @@ SharedLink follow(const VisitRun& run, Text address, Text page = {}) {
       if (is_login_address(address)) return {page, why_it_ends({.status = 403}, page)};
       if (!asked.insert(address).second) return {address, why_it_ends({.status = 403}, address)};
       const Answer answer = ask(run, address, page);
+      if (answer.limited()) run.sites->note_limit(address, offers_something(answer.body));
       next = next_address(answer, address);
       if (next.empty()) return {address, why_it_ends(answer, address)};
     }
@@ -171,7 +172,7 @@ SharedLink follow_in_browser(const VisitRun& run, const Text& link) {
       .is_for_people = true,
       .tells_why = [](const Answer& answer, View) { return !is_for_browsers(answer.url); },
   };
-  const BrowserPage page = run.pages.get({link, profile}, run.stop);
+  const BrowserPage page = Visit(run, "", link).browser({link, profile});
   const bool leads_on = begins_with(page.address, "http") && !is_for_browsers(page.address);
   if (leads_on) return follow(run, page.address, link);
   // Else a login or a check stands there.
@@ -189,9 +190,9 @@ SharedLink follow_shared_link(const VisitRun& run, View link) {
   const Text address = replace(link, "//mobile.pinduoduo.com/", "//mobile.yangkeduo.com/");
   if (run.sites->rests(address)) return {address, Text(too_often)};
   SharedLink found = follow(run, address);
-  if (is_for_browsers(address) && (found.problem == behind_wall || found.problem == run_out))
-    found = follow_in_browser(run, address);
-  if (found.problem == too_often) run.sites->note_rest(found.address);
+  const bool is_refused =
+      found.problem == behind_wall || found.problem == run_out || found.problem == too_often;
+  if (is_for_browsers(address) && is_refused) found = follow_in_browser(run, address);
   // Pinduoduo's is the item's own page, where the user can sign in.
   const bool is_page = contains(address, "yangkeduo.com/goods") && found.problem == behind_wall;
   return is_page ? SharedLink{address} : found;

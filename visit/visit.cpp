@@ -29,13 +29,6 @@ constexpr int most_tries = 3, tries_for_page = 2, most_windows = 3;
 constexpr int forbidden = 403, no_more = 410, too_many_questions = 429;
 constexpr std::chrono::milliseconds between_tries{500};
 
-// Without pictures, no description wants a click or says "too often". Checks in words that nobody has met yet
-// and limits do.
-bool is_notice(View piece) {
-  return !contains(piece, "<img", Case::any) &&
-         (contains_any(piece, {"<button", "<input"}, Case::any) || speaks_of_limit(piece));
-}
-
 bool is_wall(View piece) {
   return has_password_field(piece) || is_alibaba_wall(piece) || is_check(piece);
 }
@@ -73,7 +66,7 @@ bool browser_may_help(const Answer& answer) {
 
 // What a site refuses in words gets the status that says the same, so that nobody asks for it again.
 void set_status(Answer& answer, Refusal refusal) {
-  if (refusal == Refusal::too_often) answer.status = too_many_questions;
+  if (is_limit(refusal)) answer.status = too_many_questions;
   if (refusal == Refusal::gone) answer.status = no_more;
 }
 
@@ -171,7 +164,7 @@ Reading Visit::read(const Request& request, const AnswerTest& is_wanted, const G
   Reading reading =
       request.is_page ? read_page(request, address, is_wanted, gate) : ask_client(request, is_wanted, gate);
   if (reading.answer.limited()) {
-    run_.sites->note_rest(address);
+    run_.sites->note_limit(address, reading.refusal == Refusal::may_be_check);
     reading.refusal = Refusal::too_often;
   }
   return reading;
@@ -199,7 +192,9 @@ Reading Visit::read_page(const Request& request, const Text& address, const Answ
   const Answer& came = reading.answer;
   PageRequest page = gate.show ? gate.show(page_bytes_to_text(came.body, came.type)) : PageRequest{};
   const bool lies_elsewhere = !page.address.empty() && page.address != address;  // an interface may be gone
-  if (asks_client && !browser_may_help(came) && !(came.gone() && lies_elsewhere)) return reading;
+  const bool shows_limit = reading.refusal == Refusal::may_be_check && !run_.sites->was_let_by(address, true);
+  if (asks_client && !shows_limit && !browser_may_help(came) && !(came.gone() && lies_elsewhere))
+    return reading;
 
   BrowserPage shown = open_page(request, std::move(page), is_there, gate);
   // Who closes the window may have passed all the same. Without an address there was no window.
@@ -228,10 +223,9 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
     }
     reading.refusal = refusal_of(answer, page);
     // Where only words say that a page is gone, the browser may still get it.
-    if (by_address != Refusal::none || reading.refusal == Refusal::too_often)
-      set_status(answer, reading.refusal);
-    else if (request.is_page && answer.limited())
+    if (request.is_page && answer.limited())
       answer.status = forbidden;  // Some checks come with the status of a limit.
+    if (by_address != Refusal::none || reading.refusal != Refusal::gone) set_status(answer, reading.refusal);
     if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))
       break;
     const bool stands = answer.ok() && (is_login || (gate.stands && gate.stands(page)));
@@ -262,7 +256,8 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
     };
     profile.is_for_people = true;
     profile.tells_why = [](const Answer& answer, View text) {
-      return refusal_of(answer, text) != Refusal::none;
+      const Refusal refusal = refusal_of(answer, text);
+      return refusal != Refusal::none && refusal != Refusal::may_be_check;
     };
     profile.reloads = 1;
     if (!request.by_scripts) profile.decode = page_bytes_to_text;
@@ -271,7 +266,7 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
   if (gate_closed_) profile.hint.clear();
   profile.for_phones |= std::ranges::find(request.headers, phone_agent) != request.headers.end();
 
-  return browser(page);
+  return browser(std::move(page));
 }
 
 // The relay puts the page where only who knows the id can find it.
@@ -290,17 +285,26 @@ Text Visit::request_page_via_relay(View url) {
   return page_bytes_to_text(answer.body, answer.type);
 }
 
-BrowserPage Visit::browser(const PageRequest& request) {
-  if (run_.sites->rests(request.address))
+BrowserPage Visit::browser(PageRequest request) {
+  KnownSites& sites = *run_.sites;
+  if (sites.rests(request.address))
     return {.end = BrowserPage::End::unreachable, .address = request.address, .status = too_many_questions};
+  Text unknown;  // the page that the user sees for a while
+  request.profile.was_let_by = [&](const Answer& answer, View page) {
+    unknown = page;
+    return sites.was_let_by(request.address, refusal_of(answer, page) == Refusal::may_be_check);
+  };
   BrowserPage page = run_.pages.get(request, run_.stop);
-  if (page.end == BrowserPage::End::closed)
-    gate_closed_ = true;
-  else if (page.end != BrowserPage::End::ready &&
-           refusal_of({.status = page.status, .url = page.address}, page.source) == Refusal::too_often) {
-    run_.sites->note_rest(request.address);
-    page.status = too_many_questions;
-  }
+  if (page.end == BrowserPage::End::ready) return page;
+  if (page.end == BrowserPage::End::closed) gate_closed_ = true;
+  if (page.source.empty()) page.source = std::move(unknown);
+  const Reading seen = reading_of(page);
+  const bool limited = seen.answer.limited(), may_be_check = seen.refusal == Refusal::may_be_check;
+  if (limited) page.status = too_many_questions;
+  if (limited && (!may_be_check || sites.was_let_by(request.address, true)))
+    sites.note_rest(request.address);
+  else if (limited || page.end == BrowserPage::End::let_by)
+    sites.note_let_by(request.address, limited);
   return page;
 }
 

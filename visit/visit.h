@@ -99,7 +99,7 @@ class Visit {
   // The page as a relay server gets it. The user may name such a server as "relay.host" in the section
   // 网址设置. "": he named none, or it didn't answer in time.
   Text request_page_via_relay(View url);
-  BrowserPage browser(const PageRequest&);
+  BrowserPage browser(PageRequest);
   // From now on the browser opens the site's pages at once.
   void leave_to_browser(View address) { run_.sites->note_browser(address); }
   bool kept_out() const { return gate_closed_; }  // Whether the user didn't pass a login or check.

@@ -278,7 +278,7 @@ void PageVisit::judge(const QVariantList& seen) {
     case Kind::check:
     case Kind::refusal:
       if (!user_acts() && scrolls_on(seen)) return;
-      return ask_user(kind == Kind::check ? Asked::check : Asked::maybe_check);
+      return ask_user(kind == Kind::check ? Asked::check : Asked::maybe_check, source);
     case Kind::another:
       if (!user_acts() && scrolls_on(seen)) return;
       if (!profile.is_for_people && Clock::now() > reload_at_ && reload()) return;
@@ -297,12 +297,11 @@ void PageVisit::judge(const QVariantList& seen) {
 bool PageVisit::gives_no_page(Kind kind, View source) const {
   const Answer answer{.status = status_};
   const bool may_be_check = answer.may_stand_over_check() && offers_something(source);
-  const bool is_busy = answer.limited() || (status_ >= 500 && !may_be_check);
+  const bool is_busy = (answer.limited() || status_ >= 500) && !may_be_check;
   return order_->request.profile.is_for_people && (answer.gone() || (is_busy && kind != Kind::check));
 }
 
-bool PageVisit::tells_why(View text) const {
-  const auto& question = order_->request.profile.tells_why;
+bool PageVisit::tells(const std::function<bool(const Answer&, View page)>& question, View text) const {
   bool tells = false;
   // While the user passes a check, its answers may have the status of a limit.
   const bool by_status = !text.empty() && !user_acts();
@@ -339,13 +338,12 @@ void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
 void PageVisit::end_without_page(const QVariantList& seen, View source, Text told) {
   const PageProfile& profile = order_->request.profile;
   if (!stands_for(seen, most_building)) return;
-  const bool is_finished =
-      comes_at_once() || Answer{.status = status_}.limited() || stands_for(seen, slow_building);
+  const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
   const bool may_tell = is_finished || (profile.is_for_people && is_bare(source));  // Lists may come late.
   if (may_tell && tells_why(told)) return end(End::timed_out, std::move(told));
   if (!is_finished || user_acts()) return;
-  if (is_bare(source) && offers_something(source) && !profile.hint.empty())
-    return ask_user(Asked::maybe_check);
+  if (is_bare(source) && offers_something(source) && (profile.is_for_people || !profile.hint.empty()))
+    return ask_user(Asked::maybe_check, source);
   if (profile.is_for_people) end(End::timed_out);
 }
 
@@ -456,13 +454,14 @@ void PageVisit::look_for_turn(const std::vector<Text>& items) {
   run(QStringLiteral("scrollTo(0, 0)"));
 }
 
-void PageVisit::ask_user(Asked what) {
+void PageVisit::ask_user(Asked what, View source) {
   const PageProfile& profile = order_->request.profile;
   const bool is_check = what == Asked::check;
   if (closed_) return end(End::closed);
-  if (profile.hint.empty() || (!is_check && !profile.shows_unknown))
-    return end(is_check ? End::unreachable : End::timed_out);
   if (asked_ >= what) return;
+  if (!is_check && (profile.hint.empty() || tells(profile.was_let_by, source)))
+    return end(End::timed_out, Text(source));
+  if (profile.hint.empty()) return end(End::unreachable);
   limit_ = Clock::now() + (is_check ? limits_.user : limits_.unknown);
   if (std::exchange(asked_, what) != Asked::nothing) return;
   if (order_->request.number > 1) number_ = 0;

@@ -78,7 +78,8 @@ class PageVisit final : public QObject {
   Text address() const;
   Text held_by_scripts() const;
   bool gives_no_page(Kind, View source) const;
-  bool tells_why(View text) const;
+  bool tells(const std::function<bool(const Answer&, View page)>& question, View text) const;
+  bool tells_why(View text) const { return tells(order_->request.profile.tells_why, text); }
   void end_without_page(const QVariantList& seen, View source, Text told);
   void read_as_sent(const QVariantList& seen, Kind, Text source);
   void view_source();
@@ -92,7 +93,7 @@ class PageVisit final : public QObject {
   bool scrolls_on(const QVariantList& seen);
   void turn(std::vector<Text> items);  // goes to the list's next page
   void look_for_turn(const std::vector<Text>& items);
-  void ask_user(Asked);
+  void ask_user(Asked, View source = {});
   bool user_acts() const { return asked_ != Asked::nothing; }
   bool eventFilter(QObject*, QEvent*) override;
   bool reload();  // false: no try is left, or it would disturb the user

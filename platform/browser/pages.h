@@ -59,9 +59,9 @@ struct PageProfile {
   // Whether scripts have added the part that comes last. Null: nobody knows, which takes longer.
   std::function<bool(View page)> has_all{};
   bool needs_all = false;  // The user wants that part, so a page without it isn't whole.
-  // Other pages for people that hold little may be checks that nobody has met yet. The user sees them for a
-  // while, unless he has let one of this site go by.
-  bool shows_unknown = true;
+  // Other pages that hold little may be checks that nobody has met yet. The user sees them for a while,
+  // unless he has let one like this go by.
+  std::function<bool(const Answer&, View page)> was_let_by{};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
@@ -117,7 +117,7 @@ struct BrowserPage {
     no_such_page  // the list ends before the wanted page
   };
   End end = End::timed_out;
-  Text source{};   // empty unless ready, or the page tells why it isn't
+  Text source{};   // empty unless ready, or the page tells why it isn't, or is shown to nobody
   Text address{};  // the page's address after all redirects
   int status = 0;  // of the site's answer; 0: there was none
   // False: `source` may lack something. Scripts have changed what the site sent, or the time was over before

@@ -12,7 +12,8 @@ View why_missing(const Work& work, const Reading& reading, bool is_interface = f
   if (is_gone && work.site.page.is_there) return work.not_found;  // It is no item's page.
   switch (reading.refusal) {
     case Refusal::too_often:
-      return "网站提示访问太频繁，这次不再访问它，链接已保留！请过一会儿再试，并加长间隔时间。";
+    case Refusal::may_be_check:
+      return "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
     case Refusal::gone:
       return "商品已下架，链接已保留！";
     case Refusal::hidden:
@@ -145,7 +146,7 @@ bool is_empty_article(const Work& work) {
 void note_refusal(Work& work) {
   const Refusal told = refusal_of({}, work.page);
   if (told != Refusal::none) work.not_found = why_missing(work, {.refusal = told});
-  if (told == Refusal::too_often) work.run.sites->note_rest(work.link);
+  if (is_limit(told)) work.run.sites->note_limit(work.link, told == Refusal::may_be_check);
 }
 
 void give_up_without_pictures(Work& work) {

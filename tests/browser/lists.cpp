@@ -40,10 +40,10 @@ class BehindACheck : public testing::TestWithParam<Guarded> {
 };
 
 // What the window says in the end.
-Text collect_before_user(const Search& search, bool user_is_asked) {
+Text collect_before_user(const Search& search, bool user_is_asked, PageVisit::Limits limits = quick) {
   const TemporaryFolder folder;
   LinkWorld world;
-  PageService browser(world.http->cookies(), {.folder = folder / "browser", .limits = quick});
+  PageService browser(world.http->cookies(), {.folder = folder / "browser", .limits = limits});
   world.user = [&](const PageRequest& request) { return browser.get(request, {}); };
   EXPECT_EQ(work_before_user(browser, [&] { collect_links(world.run(), {search}, ""); }), user_is_asked);
   return world.last_status;
@@ -78,27 +78,51 @@ TEST(ListsOfAliExpress, GoOnThoughTheCheckLeadsToTheFrontPage) {
   EXPECT_EQ(collect_before_user({store.route, {.address = store.address}}, true), "共获得 3 个宝贝链接！");
 }
 
+void expect_limit(Reply limit, View more, bool user_is_asked) {
+  PageVisit::Limits limits = quick;
+  limits.unknown = std::chrono::seconds(1);
+  limit.body += more;
+  limit.type = "text/html";
+  shop().answer("category.vip.com/suggest.php", limit);
+  const Text said = collect_before_user({&search_vip_keyword, {.keyword = "茶"}}, user_is_asked, limits);
+  EXPECT_TRUE(contains(said, "访问太频繁")) << said;
+}
+
+const Reply says_too_often{.body = "<meta charset=utf-8><h1>访问过于频繁，请稍后再试</h1>"};
+
 TEST(Searches, EndSoonWhereTheSiteIsAskedTooOften) {
-  const Text page = "<meta charset=utf-8><h1>访问过于频繁，请稍后再试</h1><a href=/>首页</a>";
-  for (const Reply& limit : {Reply{.status = 429, .body = "<a href=/>Home</a>", .type = "text/html"},
-                             Reply{.body = page, .type = "text/html"}}) {
-    shop().answer("category.vip.com/suggest.php", limit);
+  for (const Reply& limit : {Reply{.status = 429, .body = "<p>Slow down"}, says_too_often}) {
     const auto begin = std::chrono::steady_clock::now();
-    const Text said = collect_before_user({&search_vip_keyword, {.keyword = "茶"}}, false);
-    EXPECT_TRUE(contains(said, "访问太频繁")) << said;
+    expect_limit(limit, "", false);
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(50));
   }
 }
 
+// It may be a check.
+TEST(Searches, ShowALimitThatOffersSomething) {
+  expect_limit(says_too_often, "<a href=/>首页</a>", true);
+}
+
+TEST(Searches, AskOnceMoreWhereTheSiteIsBusy) {
+  const Text search = "category.vip.com/suggest.php";
+  for (const int status : {429, 503}) {
+    shop().page(search, "<a href=\"//detail.vip.com/detail-77-5200.html\">Tea</a>");
+    shop().once(search, {.status = status, .body = "<p>Busy", .type = "text/html"});
+    EXPECT_EQ(collect_before_user({&search_vip_keyword, {.keyword = "茶", .last_page = 1}}, false),
+              "共获得 1 个宝贝链接！");
+  }
+}
+
 TEST(Searches, ShowACheckThatComesWithTheStatusOfALimit) {
-  const Text search = "category.vip.com/suggest.php",
-             check =
-                 "<meta charset=utf-8><title>提示</title><p>访问过于频繁，请完成验证后继续</p>"
-                 "<a autofocus href=?passed=1>验证</a>";
-  shop().answer(search, {.status = 429, .body = check, .type = "text/html"});
+  const Text search = "category.vip.com/suggest.php";
   shop().page(search + "?passed=1", "<a href=\"//detail.vip.com/detail-77-5200.html\">Tea</a>");
-  EXPECT_EQ(collect_before_user({&search_vip_keyword, {.keyword = "茶", .last_page = 1}}, true),
-            "共获得 1 个宝贝链接！");
+  for (const Text words : {"访问过于频繁，请完成验证后继续", "确认您是真人"}) {
+    const Text check =
+        "<meta charset=utf-8><title>提示</title><p>" + words + "</p><a autofocus href=?passed=1>验证</a>";
+    shop().answer(search, {.status = 429, .body = check, .type = "text/html"});
+    EXPECT_EQ(collect_before_user({&search_vip_keyword, {.keyword = "茶", .last_page = 1}}, true),
+              "共获得 1 个宝贝链接！");
+  }
 }
 
 struct Albums : BehindACheck {};

@@ -680,6 +680,29 @@ TEST(Pages, InUnknownWordsWaitOnlyForWhoTouchesThem) {
   EXPECT_EQ(Service::answer(std::move(page)).end, End::let_by);
 }
 
+// Though he has let another one of the site go by before.
+TEST(Pages, InUnknownWordsStayOpenWhileTheUserGoesOn) {
+  shop().page("steps.com/", "<form class=login-form>");
+  shop().answer("steps.com/next", {.status = 403, .body = "<p>?<button>!</button>", .type = "text/html"});
+  shop().page("steps.com/last", "<p>there");
+  Service service;
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("login-form"),
+                            .hint = "请登录",
+                            .is_for_people = true,
+                            .was_let_by = [](const Answer&, View) { return true; }};
+  EXPECT_EQ(Service::answer(service.ask("http://steps.com/next", profile)).end, End::timed_out);
+  auto page = service.ask("http://steps.com/", profile);
+  ASSERT_TRUE(wait_until(window_on_screen));
+  const auto go_to = [](const char* address) {
+    window_on_screen()->page().runJavaScript(QStringLiteral("location = '%1'").arg(QLatin1String(address)));
+  };
+  go_to("/next");
+  EXPECT_FALSE(wait_until([&] { return page.wait_for(0s) == std::future_status::ready; }, 3s));
+  go_to("/last");
+  EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
+}
+
 TEST(Pages, AreAskedForUnderTheNameThatTheClientHas) {
   shop().page("name.com/", "<p>there");
   Service service;

@@ -269,6 +269,12 @@ TEST(Collecting, LetsASiteRestThatWantsIt) {
   EXPECT_EQ(shop.requests().size(), 2u);
   EXPECT_EQ(world.paused, std::chrono::milliseconds(1000)) << "who isn't asked needs no pause";
 
+  // One that may be a check makes no site rest, but the user is told of it, too.
+  shop.answer("www.sfbest.com/www/90-0-0-0-1-0.html", {.status = 429, .body = "<a href=/>首页</a>"});
+  search.wish.last_page = 2;
+  collect_links(world.run(), {search}, "");
+  EXPECT_TRUE(contains(world.last_status, "没有取到：第 2 页。网站提示访问太频繁")) << world.last_status;
+
   LinkWorld in_browser;
   int asked = 0;
   in_browser.user = [&](const PageRequest&) {
@@ -697,6 +703,10 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        {.body = "<script>location.href = 'https://error.item.taobao.com/error/' + page</script>"},
        "--"},
       {"a limit", "http://a.com/1", {.body = "<meta charset=utf-8><p>访问过于频繁，请稍后再试</p>"}, "??"},
+      {"a limit that may be a check",
+       "http://a.com/1",
+       {.body = "<meta charset=utf-8><p>访问过于频繁，请稍后再试</p><a href=/>首页</a>"},
+       "??"},
       {"a note that the site shows only to whom it was shared with",
        "http://www.xiaohongshu.com/explore/1",
        {.status = 302, .headers = {"Location: https://www.xiaohongshu.com/404?error_code=300031"}},

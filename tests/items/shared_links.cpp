@@ -279,6 +279,7 @@ TEST(SharedLinks, MayLeadOnlyBrowsersOn) {
       {{.status = 403}, "https://login.1688.com/member/signin.htm", "要求登录或验证"},  // he closed it
       {{.status = 403}, advert, "要求登录或验证"},
       {{.status = 429}, item, "访问太频繁", 0},
+      {{.status = 429, .body = "<a href=/>首页</a>"}, item, ""},  // It may be a check.
   };
   for (const auto& [answer, ends_at, problem, opened] : cases) {
     TestShop shop("none");
@@ -300,4 +301,19 @@ TEST(SharedLinks, MayLeadOnlyBrowsersOn) {
   World world;
   world.ends_at = "https://www.alibaba.com/product-detail/subject-1601952873179.html";
   EXPECT_EQ(world.follow("https://www.alibaba.com/x/B2?ck=pdp").address, world.ends_at);
+}
+
+TEST(SharedLinks, ShowOnlyOnePageThatMayBeACheck) {
+  struct PasserBy : World {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      asked += !request.profile.was_let_by({}, "<a href=/>?</a>");
+      return {.end = BrowserPage::End::let_by, .address = request.address};
+    }
+  };
+  TestShop shop("none");
+  shop.answer("dj.1688.com/ci_bb", {.status = 403});
+  PasserBy world;
+  for (const View link : {"https://dj.1688.com/ci_bb?e=1", "https://dj.1688.com/ci_bb?e=2"})
+    EXPECT_TRUE(contains(world.follow(link).problem, "要求登录或验证"));
+  EXPECT_EQ(world.asked, 1);
 }

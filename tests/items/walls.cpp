@@ -138,25 +138,10 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
            {shop, "<p>商品已下架，买不到第二件了。产品不存在或有瑕疵，包退。宝贝已下架的不要拍", unknown},
            {shop, front + "商品已售罄，推荐以下相似商品", hidden},
            {shop, menu + "访问过于频繁，请稍后再试", limit},
-           {shop, menu + "访问过于频繁，请点击按钮继续访问<button>", login},
-           {shop, menu + "访问过于频繁，请登录后继续访问", login},
-           {shop, "<p>访问过于频繁，请完成验证<div id=slider>", login},
-           {shop, menu + "访问过于频繁<form id=login><img src=code.png><input name=code>", login},
-           {shop, menu + "访问过于频繁，请输入手机号验证码", login},
-           {shop, menu + "访问过于频繁<iframe src=//captcha.test.com></iframe>", login},
-           {shop, menu + "访问过于频繁<p>请输入下图的数字<img src=code.png><input name=code>", login},
-           {shop, menu + "访问过于频繁<p>请登录后再访问<form><input type=password></form>", login},
-           {shop, menu + "访问过于频繁，请<a href=/login><b>登录</b></a>", login},
-           {shop, "<form><input type=password><p>访问过于频繁，请稍后再试</form>", login},
-           {shop, "<form><input type=password></form><p>操作过于频繁，请稍后再试", login},
-           {shop, menu + "访问过于频繁，请稍后再试</p>请输入邮箱<input><a href=/login>登录</a>", limit},
-           {shop, menu + "访问过于频繁，请稍后再试</p>请输入品牌<input><a href=/lost-password>帮助</a>",
-            limit},
-           {shop, "<div style='display: none'>访问过于频繁，请完成验证</div><script src=check.js>", login},
-           {shop, "<p>Too many requests. Please verify that you are human", login},
            {shop, "<p>Back in stock after too many requests", unknown},
            {shop, "<div class=notice style='display: none'><p>操作过于频繁，请稍后再试</div>", unknown},
-           {shop, "<p>访问过于频繁<form><input name=code>", unknown}}) {
+           {shop, "你好，请登录 免费注册<p>访问过于频繁，请完成验证<form><input name=code>", limit},
+           {shop, menu + "<div class=tip>操作过于频繁</div>该商品已下架", gone}}) {
     TestShop test("none");
     test.redirect("www.test.com/item", address);
     test.page(address, "<html><meta charset=utf-8>" + page);
@@ -164,6 +149,56 @@ TEST(Walls, ASiteIsTakenAtItsWord) {
     EXPECT_FALSE(user.run(test_site(), item_link).finished());
     EXPECT_TRUE(contains(user.status_lines.back(), told)) << address << page << user.status_lines.back();
   }
+}
+
+// It may be a check: nobody can tell them apart by their words.
+TEST(Walls, ALimitThatOffersSomethingIsShownOnce) {
+  struct PasserBy : User {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      if (request.profile.ready(page)) return {BrowserPage::End::ready, page, request.address, 200, true};
+      BrowserPage seen{.end = BrowserPage::End::timed_out, .address = request.address};
+      if (request.profile.was_let_by({}, page)) return seen;
+      shown.push_back(page);
+      seen.end = BrowserPage::End::let_by;
+      return seen;
+    }
+  };
+  for (const bool wants_browser : {false, true}) {
+    TestShop shop("none");
+    PasserBy user;
+    if (wants_browser) user.sites->note_browser(item_link);
+    const Text item = user.page, unknown = "<a href=/>?</a>",
+               limit = "<html><p>访问过于频繁，请完成验证</p><a href=/>首页</a></html>";
+    for (const auto& [page, windows, is_asked] : {std::tuple{unknown, 1u, true},
+                                                  {unknown, 1u, true},
+                                                  {limit, 2u, true},
+                                                  {item, 2u, true},
+                                                  {limit, 2u, true},
+                                                  {item, 2u, false}}) {
+      user.page = page;
+      shop.answer("www.test.com/item", {.status = page == unknown ? 403 : 200, .body = page});
+      EXPECT_EQ(user.run(test_site(), item_link).finished(), page == item && is_asked);
+      EXPECT_EQ(contains(user.status_lines.back(), "访问太频繁"), page == limit || !is_asked);
+      EXPECT_EQ(user.shown.size(), windows);
+    }
+    EXPECT_EQ(shop.requests_for("www.test.com/item"), wants_browser ? 0 : 5);
+  }
+}
+
+// Nobody sees what comes in place of a description.
+TEST(Walls, ALimitInPlaceOfADescriptionTakesNoCheckFromTheUser) {
+  Site site = test_site();
+  site.description = [](Item& item) { return item.ask("http://www.test.com/description", {any_html}); };
+  TestShop shop("none");
+  User user;
+  const Text check = "<html><p>访问过于频繁，请完成验证</p><a href=/pass>验证</a></html>";
+  shop.page("www.test.com/item", user.page);
+  shop.page("www.test.com/description", check);
+  EXPECT_FALSE(user.run(site, item_link).finished());
+  EXPECT_TRUE(user.shown.empty());
+  shop.page("www.test.com/item", check);
+  EXPECT_TRUE(user.run(test_site(), item_link).finished());
+  EXPECT_EQ(user.shown.size(), 1u);
 }
 
 TEST(Walls, SellersMayWriteWhatSitesSay) {
@@ -333,6 +368,48 @@ TEST(Walls, OnePageOfASiteIsShownUntilItsWindowIsClosed) {
   }
   EXPECT_EQ(user.windows, 1);
   EXPECT_EQ(user.pages, 2) << "another page may have come without the user";
+}
+
+TEST(Walls, ACheckIsNoDescription) {
+  Site site = test_site();
+  site.description = [](Item& item) { return item.ask("http://www.test.com/description", {any_html}); };
+  const Text picture = "<img src=//img.test.com/a.jpg>",
+             slider = "<div id=slider>" + picture + "</div><script src=/slider.js></script>",
+             error = "<p style='display:none'>操作过于频繁，请稍后再试</p>";
+  for (const auto& [text, is_description] :
+       {std::pair{"<html><body>" + slider + error + "</body></html>", false},
+        {"<html><form action=/pass>" + picture + "<input name=code></form></html>", false},
+        {"<div id=check></div><script src=//cdn.test.com/check.js></script>", false},
+        {"<html><p>" + picture + picture + "</p><button>收藏本店</button></html>", true},
+        {"<div style='background: url(//img.test.com/a.jpg)'></div><script src=/zoom.js></script>", true},
+        {error + picture + "<button>收藏本店</button>", true}}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", "//img.test.com/1.jpg"));
+    shop.page("www.test.com/description", text);
+    EXPECT_EQ(User().run(site, item_link).finished(), is_description) << text;
+  }
+}
+
+TEST(Walls, WhoHasClosedALoginIsToldOfALimit) {
+  struct Leaver : User {
+    BrowserPage get(const PageRequest& request, std::stop_token) override {
+      shown.push_back(request.profile.hint);
+      if (!request.profile.hint.empty()) return {.end = BrowserPage::End::closed, .address = request.address};
+      return {BrowserPage::End::timed_out, "<p>访问过于频繁<a href=/>首页</a>", request.address, 200};
+    }
+  };
+  TestShop shop("none");
+  shop.page("www.test.com/item", wall);
+  Leaver user;
+  HelpfulUser helpful(user);
+  user.pages = &helpful;
+  user.sites->note_browser(item_link);
+  for (const auto& [told, pages] :
+       {std::pair{"要求登录或验证", 1u}, {"访问太频繁", 2u}, {"访问太频繁", 3u}, {"访问太频繁", 3u}}) {
+    EXPECT_FALSE(user.run(test_site(), item_link).finished());
+    EXPECT_TRUE(contains(user.status_lines.back(), told)) << user.status_lines.back();
+    EXPECT_EQ(user.shown.size(), pages);
+  }
 }
 
 TEST(Walls, AFrontPageIsNoDescription) {
