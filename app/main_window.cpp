@@ -366,7 +366,7 @@ void MainWindow::remark(const Text& text) {
 }
 
 void MainWindow::wait_for_user(bool now) {
-  constexpr View text = "请在弹出的网页窗口中登录或验证，下载在等您，通过后会自动继续。";
+  constexpr View text = "如果弹出的网页窗口要求登录或验证，请完成，下载会自动继续。";
   now ? remark(Text(text)) : withdraw(text);
 }
 
