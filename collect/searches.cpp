@@ -1,5 +1,7 @@
 // Searches, for words or as the user pasted their address. The large sites show them only in a browser, and
 // most of them only to who is signed in.
+#include <thread>
+
 #include "collect/jd.h"
 #include "collect/routes.h"
 #include "collect/taobao.h"
@@ -104,10 +106,19 @@ std::vector<Text> products_on_vip(Crawl& crawl, View page) {
   return links;
 }
 
+// A search that is told once that it comes too often is asked for again, as the browser does for other shops.
+Answer send_search(Http& http, const Request& search, std::stop_token stop) {
+  const Answer answer = http.send(search, stop);
+  if (!answer.limited()) return answer;
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  return http.send(search, stop);
+}
+
 Request page_of_pfhoo(Crawl& crawl, int number) {
   return {.url = "http://" + crawl.host("pfhoo.search", "www.pfhoo.com") + "/search?keywords=" +
                  utf8_keyword(crawl) + crawl.order + "&pagenumber=" + std::to_string(number),
-          .is_page = true};
+          .is_page = true,
+          .way = send_search};
 }
 
 Text pfhoo_item(const Crawl& crawl, View id) {

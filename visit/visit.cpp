@@ -132,12 +132,12 @@ Answer Visit::send(Request request) {
   // Who names a link wants to read the pages of its host.
   request.url.is_own = is_own || (!request.login_hosts && host_of(request.url) == host_of(link));
   request = named_by_page(std::move(request));
-  if (!request.way) {
-    const Answer answer = http_.send(request, run_.stop, nullptr);
-    return lacks_end(answer) ? http_.send(request, run_.stop, nullptr) : answer;  // some never have one
-  }
-  request.headers.push_back("Referer: " + page_address);
-  return request.way(http_, request, run_.stop);
+  if (request.way && !page_address.empty()) request.headers.push_back("Referer: " + page_address);
+  const auto ask = [&] {
+    return request.way ? request.way(http_, request, run_.stop) : http_.send(request, run_.stop, nullptr);
+  };
+  const Answer answer = ask();
+  return lacks_end(answer) ? ask() : answer;  // Some pages never have one.
 }
 
 // All others but the link and the hosts in the section 网址设置, which the user named himself.

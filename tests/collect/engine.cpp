@@ -796,4 +796,13 @@ TEST(CheckedLists, KeepFoldersAndPackagesAndAskAgainForAnEmptyPage) {
   EXPECT_EQ(checked.valid_count, 1);
 }
 
+// The other shops' searches come through the browser, which asks again by itself.
+TEST(Collecting, OneLimitEndsNoSearch) {
+  TestShop shop("pfhoo");
+  for (const Text page : {"1", "2"}) shop.once("www.pfhoo.com/search?pagenumber=" + page, {.status = 429});
+  LinkWorld world;
+  collect_links(world.run(), {{route_for_keyword("批发户"), {.keyword = "鞋"}}}, "");
+  EXPECT_TRUE(world.last_status.ends_with("个宝贝链接！")) << world.last_status;
+}
+
 }  // namespace
