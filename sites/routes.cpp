@@ -122,7 +122,7 @@ constexpr Route table[] = {
     {"好乐买", {".okbuy.com/"}, download_okbuy_item},
     {"微信公众号文章", {"weixin.qq.com/s"}, download_weixin_article},
     {"批发户", {".pfhoo.com/"}, download_pfhoo_item},
-    {"拿货网", {".shop.nahuo.com/product"}, download_nahuo_product},
+    {"拿货网", {".shop.nahuo.com/product", "item.nahuo.com/wap/wpitem/"}, download_nahuo_product},
     {"达令", {".daling.com/detail-"}, download_daling_item},
     {"网易严选", {".163.com/item/detail"}, download_yanxuan_item},
     {"一起火", {"item.17huo.com/"}, download_17huo_item},
