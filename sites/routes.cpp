@@ -223,6 +223,7 @@ Text item_address(View line) {
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
+  link = before(link, "&chksm=");  // With it, WeChat shows a check in front of more articles.
   link = with_www(with_usual_host(link));
   const bool is_cut_off = contains(link, ".tmall.") && contains(link, "%22,%22");  // out of a script
   link = is_cut_off ? plain_link(link) : computer_link(link);

@@ -62,6 +62,8 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://item.m.jd.com/product/12.html?sku=1", "https://item.jd.com/12.html"},
       {"http://mobile.yangkeduo.com/goods_comments.html?goods_id=1",
        "http://mobile.yangkeduo.com/goods.html?goods_id=1"},
+      {"http://mp.weixin.qq.com/s?__biz=MzA5==&mid=26&idx=1&sn=ab&chksm=8c0&scene=21#wechat_redirect",
+       "http://mp.weixin.qq.com/s?__biz=MzA5==&mid=26&idx=1&sn=ab"},
       {"/home/me/my goods.csv", "http:///home/me/my goods.csv"},
   };
   for (const auto& [line, address] : cases) EXPECT_EQ(item_address(line), address);
