@@ -147,6 +147,10 @@ constexpr Form forms[] = {
     {"", "wap.epet.com/goods.html?gid=#", "item.epet.com/#.html"},
     {"", "item.m.fenqile.com/#", "item.fenqile.com/#.html"},
     {"", "www.okbuy.com/product/detail/#", "www.okbuy.com/detail/#.html"},
+    {"nahuo", "*.nahuo.com/product/#"},
+    {"nahuo", "item.nahuo.com/wap/wpitem/#"},
+    {"sooxie", "*.sooxie.com/#"},
+    {"sooxie", "*.sooxie.com/detail/#"},
     {"bao66 p", "*.bao66.cn/p/#"},  // "/product/5" may be another item than "/p/5"
     {"pfhoo s", "*.pfhoo.com/s/#"},
 };
@@ -230,8 +234,6 @@ constexpr View other_forms[] = {
     "*.mia.com/item-#",
     "*.milanzhanbag.com/product.jsp?id=#",
     "*.mtp18.com/index.php?product_id=#",
-    "*.nahuo.com/product/#",
-    "item.nahuo.com/wap/wpitem/#",
     "*.newjg.com/index.php?product_id=#",
     "*.okbuy.com/detail/#",
     "*.papago.hk/goods-#",
@@ -242,8 +244,6 @@ constexpr View other_forms[] = {
     "item.secoo.com/#",
     "*.sfbest.com/html/products/#/#",
     "*.soim.kr/Product/Detail/View/pid/#*",
-    "*.sooxie.com/#",
-    "*.sooxie.com/detail/#",
     "*.supermarto.net/*shop/item/#/#",
     "shop.taozhi.cn/goods/show?id=#",
     "*.tianhong.cn/product-#?skuId=#",
