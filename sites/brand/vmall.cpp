@@ -85,14 +85,14 @@ std::vector<RemotePicture> colours(Item& item) {
 }
 
 Text newer_description(Item& item) {
-  const Text key = "querySkuPicDetailResp";
-  if (!contains(item.page, key)) item.lacks_for_now("华为商城没有给出描述。");
-  const Text data = json_value(item.page, key);
-  if (data.find_first_of("{[") != 0) return data;
-  // It is the first text with a tag, whatever its name is.
-  const std::size_t tag = std::min(find(data, "<"), find(data, "\\u003c"));
-  const std::size_t begin = find_last(data, ":\"", tag);
-  return tag == Text::npos || begin == Text::npos ? Text{} : json_string(View(data).substr(begin + 2));
+  Text html = json_value(item.page, "querySkuPicDetailResp");
+  if (html.find_first_of("{[") == 0) {  // It is the first text with a tag, whatever its name is.
+    const std::size_t tag = std::min(find(html, "<"), find(html, "\\u003c"));
+    const std::size_t begin = find_last(html, ":\"", tag);
+    html = tag == Text::npos || begin == Text::npos ? Text{} : json_string(View(html).substr(begin + 2));
+  }
+  if (html.empty()) item.lacks_for_now("华为商城没有给出描述。");
+  return html;
 }
 
 Text description(Item& item) {

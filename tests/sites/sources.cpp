@@ -436,7 +436,8 @@ TEST(Sources, ANewerPageOfVmallMayLackTheProduct) {
     shop.page(interface, answer);
     shop.page("item.vmall.com/product/comdetail/index.html?prdId=10086",
               R"(<title>华为商城</title><script id="__NEXT_DATA__" type="application/json">)"
-              R"({"props":{"pageProps":{"mainData":{"current":null}}}}</script>)");
+              R"({"props":{"pageProps":{"mainData":{"current":null},"extData":{"productRelDetailResp":)"
+              R"({"querySkuPicDetailResp":{"success":false,"code":"1"}}}}}}</script>)");
     // The two hosts lead to each other until they know the visitor.
     shop.set_guard([](const SeenRequest& request) -> std::optional<Reply> {
       const bool is_www = request.host == "www.vmall.com";
