@@ -37,7 +37,10 @@ bool is_file(View link) {
 // The address of a small copy, as the shop's page shows it, becomes that of the whole picture.
 Text whole_picture(const Text& link) {
   const View place = before_query(link);
-  if (contains_any(place, {".alicdn.com/", ".aliexpress-media.com/"})) return full_size(link);
+  if (contains_any(place, {".alicdn.com/", ".aliexpress-media.com/"})) {
+    const Text whole = full_size(link);
+    return is_file(whole) ? whole : link;  // Nothing tells that "a.SS2" is a picture.
+  }
   if (contains(place, "i.ebayimg.com/") && contains(place, "/s-l"))
     return replace(before(place, "/s-l"), "/thumbs/", "/") + "/s-l1600.jpg";
   const std::size_t file = find(place, "jfs/");

@@ -53,6 +53,7 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://img10.360buyimg.com/babel/s190x150_jfs/t1/a.jpg!q90!cc_190x150",
        "https://img10.360buyimg.com/babel/jfs/t1/a.jpg"},
       {"https://img.alicdn.com/i1/a.png_430x430q90.jpg_.webp", "https://img.alicdn.com/i1/a.png"},
+      {"https://img.alicdn.com/i1/a.SS2_60x60.jpg", "https://img.alicdn.com/i1/a.SS2_60x60.jpg"},
       {"https://i.ebayimg.com/thumbs/images/g/a1~B/s-l225.webp",
        "https://i.ebayimg.com/images/g/a1~B/s-l1600.jpg"},
       {"https://item.taobao.com/item.htm?pic=https://img.alicdn.com/a.jpg_60x60.jpg&id=5",
