@@ -122,8 +122,9 @@ Outcome download_taobao_family_item(const ItemRun& run) {
     site.mobile_videos = nullptr;
     site.mobile_pictures = nullptr;
   }
-  if (contains_any(link, {".1688.", ".aliexpress."})) site.reviews = {};
-  site.description_rules.repeats_main_pictures = contains(link, ".1688.");
+  const Text host = host_of(link);  // The query may name the site that led to the item.
+  if (contains_any(host, {".1688.", ".aliexpress."})) site.reviews = {};
+  site.description_rules.repeats_main_pictures = contains(host, ".1688.");
   // This function also gets links that no shop knows, and links to pages that show no item.
   const bool is_item = contains_any(link, {".taobao.", ".tmall.", ".1688.", ".95095.", ".aliexpress."}) &&
                        !item_id(link).empty();
