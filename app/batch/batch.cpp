@@ -335,8 +335,8 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
   const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
   const bool failed = !outcome.finished() && !stopped;
   const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
-  if (whole && !known)
-    for (const Text& told : {run_.current_link, item_address(line)})
+  if (whole && !known)  // An earlier version may have told of the line as it stands.
+    for (const Text& told : {run_.current_link, item_address(line), line})
       tables_->drop_rows(problems_, problems_head, told);
   if (!whole && !stopped) latest_problem_ = host_->told();
   if (failed || (outcome.finished() && !whole)) note_problem(host_->told() + lacking(outcome.missing));

@@ -188,6 +188,11 @@ TEST_F(BatchTest, ATableTellsWhatWentWrong) {
   shop.answer("img.a.cn/1.jpg", {.body = "picture", .type = "image/jpeg"});
   run("https://img.a.cn/1.jpg", *http);
   EXPECT_EQ(table(), "文件夹\t网址\t问题\r\n" + gap + other);
+
+  const Text small_copy = "http://img.alicdn.com/2.jpg_60x60.jpg";  // The version before asked for it.
+  append_text(folder / "save" / to_path("缺少文件.xls"), "\t" + small_copy + "\t（1/1）文件下载失败！\r\n");
+  run(small_copy, *http);
+  EXPECT_EQ(table(), "文件夹\t网址\t问题\r\n" + gap + other);
 }
 
 TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
