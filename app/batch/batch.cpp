@@ -158,7 +158,12 @@ void Batch::start(const Text& list) {
   stop_ = {};
   set_state(BatchState::running);
   in_turn([=, this, pause = ++pause_] {
-    host_->post([=, this, plan = plan(pending, settings)] {
+    Plan plan{.problem = "准备下载时出错了！"};
+    try {
+      plan = this->plan(pending, settings);
+    } catch (...) {  // Nobody would hear of it, and the batch would wait for ever.
+    }
+    host_->post([=, this] {
       if (pause != pause_) return;  // The user stopped while a slow disk was asked.
       begin(plan, settings);
       if (state_ == BatchState::running && run_.list_lines != lines(list)) world_.window.list(plan.list);
