@@ -1,7 +1,7 @@
 #include "visit/network.h"
 
 #include <algorithm>
-#include <thread>
+#include <future>
 
 #include "platform/site_of.h"
 
@@ -112,10 +112,10 @@ bool Network::is_away(Clock::time_point begin, const std::stop_token& stop) {
   const auto ask = [&](const Text& site) {
     if (answers(site, is_sure, enough.get_token())) enough.request_stop();
   };
-  std::vector<std::jthread> asking;
+  std::vector<std::future<void>> asking;
   for (const Text& site : sites_)
-    if (site != latest) asking.emplace_back(ask, site);
-  for (std::jthread& thread : asking) thread.join();
+    if (site != latest) asking.push_back(std::async(std::launch::async, ask, site));
+  for (std::future<void>& answer : asking) answer.get();
   return !enough.stop_requested();
 }
 
