@@ -1,7 +1,6 @@
 #pragma once
 // Shows the user a login or check only until he closes its window. Others are still shown, and pages that
 // need nobody come all the same.
-#include <mutex>
 #include <set>
 
 #include "platform/browser/pages.h"
@@ -12,10 +11,7 @@
 class HelpfulUser : public Pages {
  public:
   explicit HelpfulUser(Pages& pages) : pages_(pages) {}
-  // Any thread may call. The browser shows one page after the other, and what the user does with one of them
-  // holds for those that wait.
   BrowserPage get(const PageRequest& asked, std::stop_token stop) override {
-    const std::lock_guard lock(mutex_);
     PageRequest request = asked;
     PageProfile& profile = request.profile;
     const bool is_page = profile.is_for_people, may_ask = profile.visible || !profile.hint.empty();
@@ -41,7 +37,6 @@ class HelpfulUser : public Pages {
   }
 
   Pages& pages_;
-  std::mutex mutex_;
   // The sites of pages for people, and those of logins and checks in front of answers with their captions.
   std::set<Text> closed_{}, refused_{};
 };

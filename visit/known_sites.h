@@ -20,6 +20,9 @@ class KnownSites {
   // Whether the user has let a page of the site go by that may have been a check: a limit, or another one.
   bool was_let_by(View address, bool is_limit) const { return has(let_by_[is_limit], address); }
   void note_let_by(View address, bool is_limit) { add(let_by_[is_limit], address); }
+  // The browser shows one page after the other. What the site and the user do with one of them holds for
+  // those that wait.
+  std::unique_lock<std::mutex> wait_for_browser() { return std::unique_lock(browser_); }
 
  private:
   bool has(const std::set<Text>& sites, View address) const {
@@ -31,6 +34,7 @@ class KnownSites {
     sites.insert(site_of(host_of(address)));
   }
 
+  std::mutex browser_;
   mutable std::mutex mutex_;
   std::set<Text> for_browsers_{}, resting_{}, limited_{}, let_by_[2]{};
 };

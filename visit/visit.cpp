@@ -287,6 +287,7 @@ Text Visit::request_page_via_relay(View url) {
 
 BrowserPage Visit::browser(PageRequest request) {
   KnownSites& sites = *run_.sites;
+  const auto turn = sites.wait_for_browser();
   if (sites.rests(request.address))
     return {.end = BrowserPage::End::unreachable, .address = request.address, .status = too_many_questions};
   Text unknown;  // the page that the user sees for a while

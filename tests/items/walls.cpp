@@ -351,23 +351,30 @@ TEST(Walls, OnePageOfASiteIsShownUntilItsWindowIsClosed) {
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
       windows += !request.profile.hint.empty();
       ++pages;
-      return {.end = BrowserPage::End::closed};
+      return page;
     }
+    BrowserPage page;
     std::atomic<int> windows = 0, pages = 0;
   };
   const TestShop shop("none");
-  Leaver user;
-  HelpfulUser helpful(user);
-  {
-    std::vector<std::jthread> askers;
-    for (const View hint : {"请登录", "请登录", "请完成验证", "请完成验证"})
-      askers.emplace_back([&, hint] {
-        const PageProfile page{.hint = Text(hint), .is_for_people = true};
-        helpful.get({item_link, page}, {});
-      });
+  for (const auto& [page, pages, why] :
+       {std::tuple{BrowserPage{.end = BrowserPage::End::closed}, 2,
+                   "another page may have come without the user"},
+        {BrowserPage{.source = "<p>访问过于频繁"}, 1, "the site wants a rest"}}) {
+    Leaver user;
+    user.page = page;
+    HelpfulUser helpful(user);
+    {
+      std::vector<std::jthread> askers;
+      for (const View hint : {"请登录", "请登录", "请完成验证", "请完成验证"})
+        askers.emplace_back([&, hint] {
+          const PageProfile profile{.hint = Text(hint), .is_for_people = true};
+          Visit({user, *user.http, helpful, {}, user.sites}, "", item_link).browser({item_link, profile});
+        });
+    }
+    EXPECT_EQ(user.windows, 1);
+    EXPECT_EQ(user.pages, pages) << why;
   }
-  EXPECT_EQ(user.windows, 1);
-  EXPECT_EQ(user.pages, 2) << "another page may have come without the user";
 }
 
 TEST(Walls, ACheckIsNoDescription) {
