@@ -68,10 +68,12 @@ Text shop_front(View link) {
   const bool is_shop =
       host != site && is_in(sites, site) && !is_in(own_names, before(host, ".")) && is_in(front_pages, page);
   if (!is_store && !is_shop) return {};
+  // All addresses of the page are as good as the shop's own host, unless only the query names the shop.
+  const bool is_shared = host.starts_with("store.") || contains(host, ".m.") || contains(link, "appUid=");
   for (const View name : {"user_number_id", "user_id", "shop_id", "appUid", "memberId"})
-    if (const Text shop = value_in(link, name); !shop.empty()) return front + "?" + Text(name) + "=" + shop;
-  if (front.ends_with('/')) front.pop_back();  // It is often left out.
-  return front;
+    if (const Text shop = value_in(link, name); is_shared && !shop.empty())
+      return front + "?" + Text(name) + "=" + shop;
+  return before(front, host) + host + (is_store ? page : "");
 }
 
 extern const Site download_shop_front{

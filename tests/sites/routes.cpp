@@ -76,8 +76,11 @@ TEST(Routes, TellShopsFromThePagesOfTheirSites) {
       {"https://qingyao.taobao.com/?spm=a1z10&scene=taobao_shop#top", "https://qingyao.taobao.com"},
       {"https://store.taobao.com/shop/view_shop.htm?spm=a1&user_number_id=7",
        "https://store.taobao.com/shop/view_shop.htm?user_number_id=7"},
-      {"https://wojd.tmall.com/index.htm", "https://wojd.tmall.com/index.htm"},  // no shop of JD
-      {"https://qingyao.1688.com/page/index.html?spm=0", "https://qingyao.1688.com/page/index.html"},
+      {"https://shop.world.taobao.com/shop/view_shop.htm?spm=a1&appUid=RAzN8HWK",
+       "https://shop.world.taobao.com/shop/view_shop.htm?appUid=RAzN8HWK"},
+      {"https://wojd.tmall.com/index.htm", "https://wojd.tmall.com"},  // no shop of JD
+      {"https://shop7.taobao.com/shop/view_shop.htm?user_number_id=7", "https://shop7.taobao.com"},
+      {"https://qingyao.1688.com/page/index.html?spm=0", "https://qingyao.1688.com"},
       {"https://www.aliexpress.com/store/100/?spm=a2g0o", "https://www.aliexpress.com/store/100"}};
   constexpr View others[] = {"https://www.taobao.com/",
                              "https://world.taobao.com",
