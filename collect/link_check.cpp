@@ -62,9 +62,8 @@ Text whole_address(const Text& line) {
 
 // Taobao may still sell what Juhuasuan no longer shows.
 Text page_of_item(const Text& line) {
-  const bool is_group_buying = host_of(line) == "detail.ju.taobao.com" && is_item_link(line);
-  return is_group_buying ? "https://item.taobao.com/item.htm?id=" + piece(item_name(line), ":", "")
-                         : computer_link(line);
+  const Text number = host_of(line) == "detail.ju.taobao.com" ? item_number(line) : Text{};
+  return number.empty() ? computer_link(line) : "https://item.taobao.com/item.htm?id=" + number;
 }
 
 // Pinduoduo leads computers to a login, whoever is signed in.

@@ -417,3 +417,7 @@ Text item_name(View link) {
   for (const Text& number : item.numbers) name += (&number == &item.numbers[0] ? ":" : "/") + number;
   return name;
 }
+
+Text item_number(View link) {
+  return is_item_link(link) ? piece(item_name(link), ":", "") : Text{};
+}

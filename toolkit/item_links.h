@@ -10,3 +10,5 @@ Text plain_link(View link);
 bool is_item_link(View link);  // whether its number belongs to one item alone
 // One name for all links to an item, such as "taobao:123". Any other link is its own name, with http.
 Text item_name(View link);
+// What stands behind the colon of that name; "": the link is no item's.
+Text item_number(View link);

@@ -15,7 +15,8 @@ Text told(const Item& item, View key) {
 }
 
 void read_page(Item& item) {
-  item.id = is_item_link(item.link) ? piece(item_name(item.link), ":", "") : told(item, "productId");
+  item.id = item_number(item.link);
+  if (item.id.empty()) item.id = told(item, "productId");
   if (item.id.empty()) item.id = before(before(piece(item.page, "productId=", "&"), "\"").substr(0, 20), "'");
   item.article_number = item.item_code = item.id;
   for (const Text& property : json_items(told(item, "productBasicProperties")))

@@ -6,7 +6,7 @@
 namespace {
 
 void read_link(Item& item) {
-  const std::vector<Text> ids = split(piece(item_name(item.link), ":", ""), "/");  // "shopee.tw:SHOP/ITEM"
+  const std::vector<Text> ids = split(item_number(item.link), "/");  // "SHOP/ITEM"
   if (ids.size() != 2) return item.give_up();
   item.value("shop") = ids[0];
   item.id = ids[1];

@@ -4,13 +4,9 @@
 
 namespace {
 
-Text taobao_id(View link) {
-  return is_item_link(link) ? piece(item_name(link), ":", "") : Text{};  // "taobao:123"
-}
-
 const Site group_buying{
     .key = "juhuasuan",
-    .prepare = [](Item& item) { item.id = taobao_id(item.link); },
+    .prepare = [](Item& item) { item.id = item_number(item.link); },
     .read_page = [](Item& item) { item.title = text_between_markers(item.page, "<title>", "</title>"); },
     .folder_name = [](Item& item) { return "聚划算" + item.id + "_Kolvane"; },
     .shortcut_name = [](Item& item) { return "聚划算ID：" + item.id; },
@@ -42,7 +38,7 @@ bool may_show_it_later(const ItemRun& run) {
 // Taobao may still sell what Juhuasuan no longer shows.
 Outcome download_juhuasuan_item(const ItemRun& run) {
   const Outcome outcome = run_item(group_buying, run);
-  const Text id = taobao_id(run.batch.current_link);
+  const Text id = item_number(run.batch.current_link);
   if (outcome.page_found || id.empty() || may_show_it_later(run)) return outcome;
   BatchRunState batch = run.batch;
   batch.current_link = "https://item.taobao.com/item.htm?id=" + id;
