@@ -27,6 +27,8 @@ enum class Refusal {
 inline bool is_limit(Refusal refusal) {
   return refusal == Refusal::too_often || refusal == Refusal::may_be_check;
 }
+// What the user reads of a link that a limit holds.
+inline constexpr View held_by_limit = "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
 // Why this page came in place of the wanted one. The address after all redirects may tell it, even with an
 // empty page, or what people read on the page. Any page may hold the same words in its scripts.
 Refusal refusal_of(const Answer&, View page);

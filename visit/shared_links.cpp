@@ -115,8 +115,7 @@ Text next_address(const Answer& answer, const Text& address) {
 }
 
 constexpr View behind_wall = "这个网站要求登录或验证，分享链接暂时打不开，请稍后再试，链接已保留！",
-               run_out = "这个分享链接已失效，链接已保留！",
-               too_often = "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
+               run_out = "这个分享链接已失效，链接已保留！";
 
 // What the user should know of an answer that leads no further. The address of a shop tells what it is even
 // when its page wants a login.
@@ -124,7 +123,7 @@ Text why_it_ends(const Answer& answer, const Text& address) {
   const bool is_shown = answer.ok() && !asks_for_login(answer);
   if (!is_short(address) && (is_shown || !other_page(address).empty())) return no_item(address);
   if (answer.gone() || is_shown) return Text(run_out);
-  if (answer.limited()) return Text(too_often);
+  if (answer.limited()) return Text(held_by_limit);
   const bool refused = answer.status > 0 && answer.status < 500;
   return refused ? Text(behind_wall) : "分享链接打不开，请稍后再试，链接已保留！";
 }
@@ -188,10 +187,10 @@ bool is_shared_link(View link) {
 
 SharedLink follow_shared_link(const VisitRun& run, View link) {
   const Text address = replace(link, "//mobile.pinduoduo.com/", "//mobile.yangkeduo.com/");
-  if (run.sites->rests(address)) return {address, Text(too_often)};
+  if (run.sites->rests(address)) return {address, Text(held_by_limit)};
   SharedLink found = follow(run, address);
   const bool is_refused =
-      found.problem == behind_wall || found.problem == run_out || found.problem == too_often;
+      found.problem == behind_wall || found.problem == run_out || found.problem == held_by_limit;
   if (is_for_browsers(address) && is_refused) found = follow_in_browser(run, address);
   // Pinduoduo's is the item's own page, where the user can sign in.
   const bool is_page = contains(address, "yangkeduo.com/goods") && found.problem == behind_wall;

@@ -13,7 +13,7 @@ View why_missing(const Work& work, const Reading& reading, bool is_interface = f
   switch (reading.refusal) {
     case Refusal::too_often:
     case Refusal::may_be_check:
-      return "网站提示访问太频繁，链接已保留！请过一会儿再试，并加长间隔时间。";
+      return held_by_limit;
     case Refusal::gone:
       return "商品已下架，链接已保留！";
     case Refusal::hidden:
