@@ -10,7 +10,7 @@ namespace {
 
 constexpr View aliexpress = "aliexpress.";
 
-// What users copy, and the address that holds the large picture or the item.
+// What users copy, and the address that holds the large picture.
 constexpr std::pair<View, View> copied_forms[] = {{"_40x40.jpg", ""},
                                                   {"360buyimg.com/n0/", "360buyimg.com/popWaterMark/"}};
 

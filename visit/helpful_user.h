@@ -1,6 +1,6 @@
 #pragma once
 // Shows the user a login or check only until he closes its window. Others are still shown, and pages that
-// need nobody come all the same.
+// need nobody come all the same. Visits ask one after the other: see KnownSites::wait_for_browser.
 #include <set>
 
 #include "platform/browser/pages.h"

@@ -168,11 +168,12 @@ bool has_password_field(View page) {
 }
 
 bool is_notice(View text) {
-  const std::size_t first = find(text, "<img", 0, Case::any);
-  const bool has_more = first != find_last(text, "<img", View::npos, Case::any);
+  const std::size_t picture = find(text, "<img", 0, Case::any);
+  const bool has_more = picture != find_last(text, "<img", View::npos, Case::any);
   const bool wants_click = contains_any(text, {"<form", "<button"}, Case::any);
   if (is_bare(text) && is_document(text) && (says_too_often(text) || (!has_more && wants_click))) return true;
-  if (first != View::npos) return false;
+  if (picture != View::npos) return false;
+  // A script from outside may show a check, unless it serves the pictures, which may also be backgrounds.
   const auto lies_outside = [](const Text& script) { return contains(script, " src", Case::any); };
   return contains_any(text, {"<button", "<input"}, Case::any) ||
          (!contains(text, "url(") && std::ranges::any_of(entries(text, "<script", ">"), lies_outside));
@@ -199,7 +200,7 @@ Refusal refusal_of(const Answer& answer, View page) {
   const bool is_marked = (contains(page, "\"goods\":null") && contains(page, "\"needLogin\":false")) ||
                          contains(shown, "cs_404_link");
   if (answer.status == 410 || is_marked || says_gone(sentences(shown))) return Refusal::gone;
-  const bool is_limit = answer.limited() || (is_bare(page) && says_too_often(without_hidden(page)));
-  if (!is_limit) return Refusal::none;
+  const bool is_limited = answer.limited() || (is_bare(page) && says_too_often(without_hidden(page)));
+  if (!is_limited) return Refusal::none;
   return offers_something(page) ? Refusal::may_be_check : Refusal::too_often;
 }

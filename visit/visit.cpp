@@ -222,9 +222,9 @@ Reading Visit::ask_client(const Request& request, const AnswerTest& is_wanted, c
       break;
     }
     reading.refusal = refusal_of(answer, page);
-    // Where only words say that a page is gone, the browser may still get it.
     if (request.is_page && answer.limited())
       answer.status = forbidden;  // Some checks come with the status of a limit.
+    // Where only words say that a page is gone, the browser may still get it.
     if (by_address != Refusal::none || reading.refusal != Refusal::gone) set_status(answer, reading.refusal);
     if (answer.limited() || answer.end == Answer::End::untrusted || (!answer.ok() && !answer.try_later()))
       break;
