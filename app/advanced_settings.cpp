@@ -30,7 +30,6 @@ Text affix(const QAbstractButton* box, const QLineEdit* text) {
 AdvancedSettings::AdvancedSettings(QWidget* parent, SettingsStore& store)
     : QDialog(parent), store_(store), form_(std::make_unique<Ui::AdvancedSettingsForm>()) {
   form_->setupUi(this);
-  keep_values_while_scrolling();
   load();
   for (const QWidget* control : form_->内容->findChildren<QWidget*>()) shown_[control] = value_of(control);
   connect_folder_title();
@@ -117,22 +116,6 @@ std::vector<std::pair<QLineEdit*, Text*>> AdvancedSettings::names() {
 
 std::vector<QAbstractButton*> AdvancedSettings::title_parts() {
   return {form_->选择框3, form_->选择框4, form_->选择框5, form_->选择框6, form_->选择框7, form_->选择框39};
-}
-
-void AdvancedSettings::keep_values_while_scrolling() {
-  for (QWidget* box : form_->内容->findChildren<QWidget*>()) {
-    if (box->focusPolicy() != Qt::WheelFocus) continue;
-    box->setFocusPolicy(Qt::StrongFocus);
-    box->installEventFilter(this);
-  }
-}
-
-// The wheel turns a number or a choice only after a click into it.
-bool AdvancedSettings::eventFilter(QObject* box, QEvent* event) {
-  if (event->type() != QEvent::Wheel || static_cast<QWidget*>(box)->hasFocus())
-    return QDialog::eventFilter(box, event);
-  event->ignore();
-  return true;
 }
 
 void AdvancedSettings::load() {

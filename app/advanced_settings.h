@@ -23,9 +23,6 @@ class AdvancedSettings : public QDialog {
  signals:
   void history_asked();
 
- protected:
-  bool eventFilter(QObject*, QEvent*) override;
-
  private:
   struct Limit {
     QAbstractButton* box;
@@ -39,7 +36,6 @@ class AdvancedSettings : public QDialog {
   std::vector<std::pair<QLineEdit*, Text*>> names();
   std::vector<QAbstractButton*> title_parts();
 
-  void keep_values_while_scrolling();
   void load();
   bool changed(const QWidget* control) const;
   void save();

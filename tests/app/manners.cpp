@@ -4,11 +4,20 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QScreen>
+#include <QSlider>
+#include <QSpinBox>
+#include <QTest>
 #include <QToolTip>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+#include <QWheelEvent>
+#include <QWindow>
 
 #include "app/advanced_settings.h"
 #include "app/close_prompt.h"
@@ -34,6 +43,94 @@ TEST(Manners, EnterDoesWhatTheWindowIsFor) {
     QApplication::sendEvent(box, &enter);
     EXPECT_FALSE(box->isChecked());
     EXPECT_EQ(window->result(), QDialog::Accepted) << window->objectName().toStdString();
+  }
+}
+
+TEST(Manners, EnterPressesTheFocusedButtonAndOnARowNone) {
+  QDialog window;
+  QPushButton usual(&window), other(&window);
+  QTreeWidget list(&window);
+  usual.setDefault(true);
+  other.setAutoDefault(false);
+  QStringList pressed;
+  QObject::connect(&usual, &QPushButton::clicked, &window, [&] { pressed += QStringLiteral("usual"); });
+  QObject::connect(&other, &QPushButton::clicked, &window, [&] { pressed += QStringLiteral("other"); });
+  window.show();
+  for (QWidget* control : std::initializer_list<QWidget*>{&other, &list, &usual}) {
+    control->setFocus();
+    QTest::keyClick(control, Qt::Key_Return);
+  }
+  EXPECT_EQ(pressed, (QStringList{QStringLiteral("other"), QStringLiteral("usual")}));
+}
+
+void click_twice(const QWidget& control) {
+  QWindow* window = control.window()->windowHandle();
+  QTest::mouseDClick(window, Qt::LeftButton, {}, control.mapTo(control.window(), control.rect().center()));
+}
+
+TEST(Manners, TheSecondClickSparesWhatTheFirstOneBrought) {
+  QWidget below, above;
+  QPushButton start(QStringLiteral("start"), &below), up(QStringLiteral("up"), &below);
+  QPushButton close(QStringLiteral("close"), &above);
+  up.move(0, 100);
+  QStringList clicked;
+  for (QPushButton* button : {&start, &up, &close})
+    QObject::connect(button, &QPushButton::clicked, button,
+                     [&clicked, button] { clicked += button->text(); });
+  QObject::connect(&start, &QPushButton::clicked, &start, [&] { start.setText(QStringLiteral("stop")); });
+  QObject::connect(&close, &QPushButton::clicked, &above, &QWidget::hide);
+  below.setGeometry(0, 0, 300, 300), above.setGeometry(0, 0, 300, 300);
+  below.show();
+  click_twice(start);
+  click_twice(up);
+  above.show();
+  click_twice(close);
+  EXPECT_EQ(clicked.join(u' '), QStringLiteral("start up up close"));
+  QTest::mouseClick(below.windowHandle(), Qt::LeftButton, {}, start.geometry().center());
+  EXPECT_EQ(clicked.last(), QStringLiteral("stop"));
+}
+
+TEST(Manners, TheWheelTurnsOnlyWhatWasClicked) {
+  QWidget window;
+  QVBoxLayout column(&window);
+  QSpinBox number;
+  QComboBox choice;
+  choice.addItems({QStringLiteral("加"), QStringLiteral("乘")});
+  QSlider slider;
+  for (QWidget* control : std::initializer_list<QWidget*>{&number, &choice, &slider})
+    column.addWidget(control);
+  number.setValue(50), slider.setValue(50);
+  window.show();
+  const auto turn = [](QWidget& control) {
+    const QPointF place = control.rect().center();
+    QWheelEvent down(place, control.mapToGlobal(place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                     Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&control, &down);
+  };
+  const auto values = [&] { return std::tuple(number.value(), choice.currentIndex(), slider.value()); };
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  window.setFocus();
+  for (const bool clicked : {false, true}) {
+    for (QWidget* control : std::initializer_list<QWidget*>{&number, &choice, &slider}) {
+      if (clicked) control->setFocus();
+      turn(*control);
+    }
+    EXPECT_EQ(values(), clicked ? std::tuple(49, 1, 47) : std::tuple(50, 0, 50));
+  }
+}
+
+TEST(Manners, ANumberThatIsTooLargeBecomesTheLargestOne) {
+  QSpinBox box;
+  box.setRange(1, 60);
+  box.setSuffix(QStringLiteral("页"));
+  box.show();
+  for (const auto& [typed, number] : {std::pair("150", 60), {"100", 60}, {"45", 45}, {"1x2", 12}, {"", 12}}) {
+    box.selectAll();
+    QTest::keyClick(&box, Qt::Key_Delete);
+    QTest::keyClicks(&box, QString::fromLatin1(typed));
+    QTest::keyClick(&box, Qt::Key_Return);
+    EXPECT_EQ(box.value(), number) << typed;
+    EXPECT_EQ(box.text(), QString::number(number) + QStringLiteral("页"));
   }
 }
 
