@@ -15,7 +15,9 @@ std::vector<QRect> places(const std::vector<StackedPicture>& pictures) {
 }
 
 int height_of(const std::vector<StackedPicture>& pictures) {
-  return pictures.empty() ? 0 : places(pictures).back().bottom() + 1;
+  int height = 0;
+  for (const QRect& place : places(pictures)) height = std::max(height, place.bottom() + 1);
+  return height;
 }
 
 QSize scaled_to_width(QSize size, int width) {

@@ -15,7 +15,7 @@ struct StackedPicture {
 };
 
 std::vector<QRect> places(const std::vector<StackedPicture>&);
-int height_of(const std::vector<StackedPicture>&);
+int height_of(const std::vector<StackedPicture>&);  // Down to the lowest edge: a picture may lie on others.
 QSize scaled_to_width(QSize, int width);
 
 // The heights of the slices, from the top. A slice has at least one line.

@@ -357,7 +357,9 @@ void StitchWindow::start_save_sliced_pictures() {
     return save_long_picture(picture, folder, free_long_picture_name(folder, name), progress,
                              std::move(stop));
   };
-  const bool is_cut = picture.canvas.height() < height_of(picture.pictures);
+  const bool is_cut = std::ranges::any_of(places(picture.pictures), [&](const QRect& place) {
+    return !QRect({}, picture.canvas).contains(place);
+  });
   saving_ = in_background(
       this, save, [this, is_cut](const auto& fault) { saved(fault, is_cut); },
       std::optional(LongPictureFault{}));
@@ -369,7 +371,7 @@ void StitchWindow::saved(const std::optional<LongPictureFault>& fault, bool is_c
   switch_slice_height_boxes();
   if (fault) return tell(this, QStringLiteral("Tarnell提醒您："), description(*fault));
   const QString what =
-      is_cut ? QStringLiteral("画布比图片低，只保存了上面的部分！要保存整张长图，请先勾选“自适应高度”。\n\n")
+      is_cut ? QStringLiteral("图片超出画布的部分没有保存！请勾选“自适应高度”，或者检查宽度和边距。\n\n")
              : QStringLiteral("保存成功！ ");
   ask(this, QStringLiteral("恭喜"), what + QStringLiteral("是否现在打开保存的位置？"),
       [this] { desktop_.open_folder(path_from_qstring(form_->编辑框3->text())); });

@@ -7,9 +7,12 @@
 namespace {
 
 TEST(Stitching, PicturesStandBelowEachOther) {
-  const std::vector<StackedPicture> pictures{
-      {.size = {750, 500}}, {.size = {700, 300}, .left = 30, .gap = 20}, {.size = {750, 100}, .gap = -10}};
-  const std::vector<QRect> expected{{0, 0, 750, 500}, {30, 520, 700, 300}, {0, 810, 750, 100}};
+  const std::vector<StackedPicture> pictures{{.size = {750, 500}},
+                                             {.size = {700, 300}, .left = 30, .gap = 20},
+                                             {.size = {750, 100}, .gap = -10},
+                                             {.size = {90, 40}, .left = 600, .gap = -890}};  // a logo
+  const std::vector<QRect> expected{
+      {0, 0, 750, 500}, {30, 520, 700, 300}, {0, 810, 750, 100}, {600, 20, 90, 40}};
   EXPECT_EQ(places(pictures), expected);
   EXPECT_EQ(height_of(pictures), 910);
   EXPECT_EQ(height_of({}), 0);
