@@ -31,7 +31,8 @@ void PictureSetup::preview_single_picture() {
   const auto scaled = [=](int pixels) { return pixels * tenths / 10; };
   StackedPicture shown = picture();
   shown.size = {scaled(shown.size.width()), scaled(shown.size.height())};
-  shown.left = scaled(shown.left), shown.gap = scaled(shown.gap);
+  // The picture above isn't shown here. One that lies on it would stand outside.
+  shown.left = scaled(shown.left), shown.gap = std::max(scaled(shown.gap), 0);
   const QPoint corner = places({shown}).front().bottomRight();
   form_->画板1->show_pictures({shown}, {corner.x() + 1, corner.y() + 1});
 }
