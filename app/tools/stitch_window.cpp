@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QDateTime>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QShortcut>
 #include <QToolTip>
@@ -107,6 +108,8 @@ void StitchWindow::connect_canvas() {
     draw_stitched_canvas();
   });
   connect(form_->按钮1, &QPushButton::clicked, this, &StitchWindow::apply_canvas_size);
+  for (const QSpinBox* box : {form_->编辑框1, form_->编辑框2})
+    connect(box->findChild<QLineEdit*>(), &QLineEdit::returnPressed, this, &StitchWindow::apply_canvas_size);
   connect(form_->组合框1, &QComboBox::activated, this, &StitchWindow::apply_preset_canvas_size);
   form_->图片框1->viewport()->installEventFilter(this);
 }

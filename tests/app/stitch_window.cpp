@@ -7,6 +7,7 @@
 #include <QComboBox>
 #include <QDeadlineTimer>
 #include <QFileDialog>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -108,6 +109,14 @@ TEST_F(StitchWindowTest, WhatTheCanvasShowsIsSaved) {
   get<QSpinBox>(u"编辑框2").setValue(1499);
   click(u"按钮1"), click(u"按钮5");
   EXPECT_NE(told().find("自适应高度"), Text::npos);
+
+  auto& height = get<QSpinBox>(u"编辑框2");
+  height.setValue(1500);
+  QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+  QApplication::sendEvent(&height, &enter);
+  EXPECT_EQ(get<QWidget>(u"画板1").size(), QSize(99, 1500));
+  click(u"按钮5");
+  EXPECT_NE(told().find("没有保存"), Text::npos) << "the canvas is too narrow";
 }
 
 TEST_F(StitchWindowTest, AFailureIsNamedAndLeavesNothing) {
