@@ -62,6 +62,10 @@ StackedPicture picture_of(const QTreeWidgetItem& row) {
           .gap = value(gap_column)};
 }
 
+QString picture_filter() {
+  return QStringLiteral("所有图片 (*.jpg *.png *.gif *.bmp)");
+}
+
 QString description(const LongPictureFault& fault) {
   using enum LongPictureFault::Kind;
   const QString what = fault.kind == unreadable ? QStringLiteral("没有保存：图片无法读取，或者已经损坏：\n")
@@ -215,7 +219,7 @@ void StitchWindow::add_stitch_pictures() {
   choose_files(this,
                {.title = QStringLiteral("请选择要拼接的图片（图片过大可能会导入失败）"),
                 .start = last_picture_folder_,
-                .filter = QStringLiteral("所有图片 (*.jpg *.png *.gif *.bmp)"),
+                .filter = picture_filter(),
                 .several = true},
                [this](const QStringList& files) {
                  measure(files, [this](const StackedPicture& picture) {
@@ -230,7 +234,7 @@ void StitchWindow::replace_stitch_picture() {
   choose_files(this,
                {.title = QStringLiteral("选择要替换的图片"),
                 .start = last_picture_folder_,
-                .filter = QStringLiteral("JPG图片 (*.jpg);;BMP图片 (*.bmp)")},
+                .filter = picture_filter()},
                [this, row](const QStringList& files) {
                  measure(files, [row](const StackedPicture& picture) { show_row(row, picture); });
                });
