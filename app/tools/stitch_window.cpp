@@ -148,9 +148,11 @@ void StitchWindow::place_canvas(Qt::Alignment side) {
 }
 
 bool StitchWindow::eventFilter(QObject* object, QEvent* event) {
-  const bool double_click = event->type() == QEvent::MouseButtonDblClick;
-  const bool right_click = event->type() == QEvent::MouseButtonPress &&
-                           static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
+  const auto is_click = [event](QEvent::Type type, Qt::MouseButton button) {
+    return event->type() == type && static_cast<QMouseEvent*>(event)->button() == button;
+  };
+  const bool double_click = is_click(QEvent::MouseButtonDblClick, Qt::LeftButton);
+  const bool right_click = is_click(QEvent::MouseButtonPress, Qt::RightButton);
   if (object == form_->图片框1->viewport()) {
     if (double_click) place_canvas(Qt::AlignLeft);
     if (right_click) place_canvas(Qt::AlignHCenter);
