@@ -200,8 +200,8 @@ void StitchWindow::connect_list() {
             &StitchWindow::open_single_picture_setup);
   connect(form_->按钮2, &QPushButton::clicked, this, &StitchWindow::add_stitch_pictures);
   connect(form_->按钮3, &QPushButton::clicked, this, &StitchWindow::remove_stitch_rows);
-  connect(form_->按钮6, &QPushButton::clicked, this, [this] { move_stitch_row(-1); });
-  connect(form_->按钮7, &QPushButton::clicked, this, [this] { move_stitch_row(1); });
+  connect(form_->按钮6, &QPushButton::clicked, this, [this] { move_stitch_rows(-1); });
+  connect(form_->按钮7, &QPushButton::clicked, this, [this] { move_stitch_rows(1); });
   connect(form_->按钮8, &QPushButton::clicked, this, &StitchWindow::replace_stitch_picture);
 }
 
@@ -284,14 +284,20 @@ void StitchWindow::remove_stitch_rows() {
   draw_stitched_canvas();
 }
 
-void StitchWindow::move_stitch_row(int way) {
+// Moves the selected rows together, by one place.
+void StitchWindow::move_stitch_rows(int way) {
   QTreeWidget* list = form_->超级列表框1;
-  const int from = list->indexOfTopLevelItem(selected_row()), to = from + way;
-  if (from < 0 || to < 0 || to >= list->topLevelItemCount()) return;
-  QTreeWidgetItem* row = list->takeTopLevelItem(from);
-  list->insertTopLevelItem(to, row);
+  const auto place = [list](QTreeWidgetItem* row) { return list->indexOfTopLevelItem(row); };
+  QList<QTreeWidgetItem*> rows = list->selectedItems();
+  std::ranges::sort(rows, {}, [&](QTreeWidgetItem* row) { return -way * place(row); });
+  if (rows.isEmpty() || !list->topLevelItem(place(rows.first()) + way)) return;
+  for (QTreeWidgetItem* row : rows) {
+    const int from = place(row);
+    list->insertTopLevelItem(from + way, list->takeTopLevelItem(from));
+  }
   list->clearSelection();
-  list->setCurrentItem(row);
+  list->setCurrentItem(rows.first());
+  for (QTreeWidgetItem* row : rows) row->setSelected(true);
   draw_stitched_canvas();
 }
 

@@ -52,7 +52,7 @@ class StitchWindow : public QWidget {
   void replace_stitch_picture();
   void measure(const QStringList& files, std::function<void(const StackedPicture&)> take);
   void remove_stitch_rows();
-  void move_stitch_row(int way);
+  void move_stitch_rows(int way);
   void open_single_picture_setup();
 
   void switch_slice_height_boxes();

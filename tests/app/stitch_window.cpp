@@ -145,6 +145,10 @@ TEST_F(StitchWindowTest, RowsAreMovedReplacedAndRemoved) {
   click(u"按钮3");
   EXPECT_EQ(rows(), std::vector<Text>{"3.jpg 750x500"});
   EXPECT_EQ(get<QWidget>(u"画板1").height(), 500);
+  choose(u"按钮2", {"1.jpg", "2;a.jpg"});
+  select(1), get<QTreeWidget>(u"超级列表框1").topLevelItem(0)->setSelected(true);
+  click(u"按钮7"), click(u"按钮7");
+  EXPECT_EQ(rows(), (std::vector<Text>{"2;a.jpg 750x500", "3.jpg 750x500", "1.jpg 750x500"}));
 }
 
 TEST_F(StitchWindowTest, SettingsAreThereAtTheNextOpening) {
