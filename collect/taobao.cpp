@@ -16,6 +16,7 @@ constexpr Orders list_orders{.usual = "default",
                              .favourites = "hotkeep_desc",
                              .dearest = "price_desc",
                              .cheapest = "price_asc"};
+constexpr Orders interface_orders{.usual = "popular", .popular = "popular", .newest = "first_new"};
 
 bool shows_list(View page) {
   return contains_any(page, {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid"});
@@ -136,6 +137,8 @@ bool find_interface(Crawl& crawl) {
   if (!is_newer_taobao_shop(page) || !value_in(address, "keyword").empty()) return false;
   crawl.value("seller") = json_value(json_value(page, "seller"), "sellerId");
   crawl.value("shop") = json_value(json_value(page, "seller"), "shopId");
+  // Of the orders in which a pasted list may stand, the interface knows one beside its usual one.
+  if (value_in(address, "orderType") == list_orders.newest) crawl.order = interface_orders.newest;
   if (!crawl.order.empty()) return true;
   if (shows_list(page)) return false;
   crawl.problem = "这家店铺只能按综合、人气或新品排序获取！";
@@ -164,7 +167,7 @@ std::vector<Text> items_of_interface(Crawl& crawl, View answer) {
 }
 
 constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise, PagePause pause = {}) {
-  return {.orders = {.usual = "popular", .popular = "popular", .newest = "first_new"},
+  return {.orders = interface_orders,
           .prepare = find_interface,
           .page = page_of_interface,
           .check = check_on_alibaba,
