@@ -1,6 +1,7 @@
 #include "sites/common/csv_package.h"
 
 #include <cctype>
+#include <cmath>
 
 #include "toolkit/digest.h"
 
@@ -66,7 +67,8 @@ Text apply_price_arithmetic(double price, View operation, double operand) {
   if (operation == "减") changed = price - operand;
   if (operation == "乘") changed = price * operand;
   if (operation == "除" && price > smallest && operand > smallest) changed = price / operand;
-  const Text text = number_text(changed);
+  // Half a cent goes up, also where the computer's number lies right below it.
+  const Text text = number_text(std::round((changed + smallest) * 100) / 100);
   return number(text) > 0 ? text : number_text(price);
 }
 

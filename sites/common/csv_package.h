@@ -44,7 +44,7 @@ class PackageRow {
   std::vector<CsvValue> values_;
 };
 
-// "加", "减", "乘" or "除"; the price stays when the rule would leave nothing of it.
+// "加", "减", "乘" or "除", to two decimals; the price stays when the rule would leave nothing of it.
 Text apply_price_arithmetic(double price, View operation, double operand);
 
 // A picture's name in a package, where it ends in ".tbi".
