@@ -179,6 +179,11 @@ Bytes gbk_or_utf8(View text) {
   return fits_gbk(text) ? file_bytes(text) : Bytes(text);
 }
 
+bool is_in_gbk(View character) {
+  // The C library writes "€" as the single byte that Windows has for it.
+  return is_ascii(character) || byte(converted(character, utf8, "GBK").value()[0]) > 0x80;
+}
+
 std::size_t gbk_length(View text) {
   return std::accumulate(text.begin(), text.end(), std::size_t(0),
                          [](std::size_t length, char c) { return length + width(c); });

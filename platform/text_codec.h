@@ -29,6 +29,9 @@ std::optional<Text> text_from_utf16(View bytes);
 bool fits_gbk(View text);
 Bytes gbk_bytes(View text);    // what GBK lacks becomes "?"
 Bytes gbk_or_utf8(View text);  // UTF-8 where GBK lacks a character
+// GB18030 has two bytes for "€" and some more that GBK lacks. The functions above take them for GBK's, but a
+// strict reader refuses the whole file for one of them.
+bool is_in_gbk(View character);
 // As many bytes as GBK would need: names and reviews are measured by it. What GBK lacks counts 2, or 4 where
 // UTF-8 needs four bytes.
 std::size_t gbk_length(View text);

@@ -1,7 +1,10 @@
 #include "toolkit/encoding.h"
 
+#include <unicode/utf8.h>
+
 #include <QTextDocumentFragment>
 #include <algorithm>
+#include <cstdint>
 #include <map>
 
 #include "platform/gui/text.h"
@@ -89,6 +92,13 @@ Text script_unescape(View text) {
     }
   }
   return out.take();
+}
+
+Text numeric_entity(View character) {
+  std::int32_t at = 0;
+  UChar32 code = 0;
+  U8_NEXT(character.data(), at, static_cast<std::int32_t>(character.size()), code);
+  return "&#" + std::to_string(code) + ";";
 }
 
 Text decode_numeric_entities(View text) {

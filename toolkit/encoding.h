@@ -7,6 +7,7 @@
 // Each broken character becomes "?".
 Text page_bytes_to_text(View body, View charset = {});
 Text script_unescape(View text);          // reads the escapes of scripts: \", \/, \n, \uXXXX, %uXXXX, %XX
+Text numeric_entity(View character);      // "&#20013;" for "中"
 Text decode_numeric_entities(View text);  // reads &#20013; and &#x4E2D;
 Text decode_entities(View text);          // reads numeric entities and names like &eacute;
 Text strip_html_to_text(View html);       // drops tags and Windows' line breaks, keeps other ones

@@ -80,14 +80,10 @@ Text value_in(View address, View name) {
 }
 
 Text gbk_address(View address, View coded) {
-  Text result;
-  for (std::size_t at = 0, end = 0; at < address.size(); at = end) {
-    for (++end; end < address.size() && (address[end] & 0xC0) == 0x80;) ++end;
-    const View character = address.substr(at, end - at);
+  return change_characters(address, [&](View character) {
     const bool lacks = character != "?" && gbk_bytes(character) == "?";
-    result += lacks || coded.find(character) != npos ? percent_encode(character) : Text(character);
-  }
-  return result;
+    return lacks || coded.find(character) != npos ? percent_encode(character) : Text(character);
+  });
 }
 
 std::size_t address_begin(View text, std::size_t slashes) {

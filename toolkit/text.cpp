@@ -115,6 +115,15 @@ Text shorten(View text, std::size_t most) {
   return Text(text.substr(0, end < text.size() ? letter_begin(text, end) : end));
 }
 
+Text change_characters(View text, const std::function<Text(View character)>& change) {
+  Text result;
+  for (std::size_t at = 0, end = 0; at < text.size(); at = end) {
+    for (++end; end < text.size() && (text[end] & 0xC0) == 0x80;) ++end;
+    result += change(text.substr(at, end - at));
+  }
+  return result;
+}
+
 Text text_between_markers(View text, View begin, View end) {
   std::size_t from = find(text, begin, 0, Case::any);
   if (from == npos) return {};

@@ -1,5 +1,6 @@
 #pragma once
 // Searches texts and cuts them. Places are counted in bytes from 0, and npos means "not found".
+#include <functional>
 #include <vector>
 
 #include "platform/text_codec.h"
@@ -20,6 +21,8 @@ std::vector<Text> split(View text, View separator);  // a separator at the end b
 std::vector<Text> lines(View text);                  // CR LF, LF or CR ends a line
 Text trim(View text);                                // also blanks of full width
 Text shorten(View text, std::size_t most);           // to this gbk_length, with whole letters
+// `change` gives what takes the place of each character.
+Text change_characters(View text, const std::function<Text(View character)>& change);
 
 Text text_between_markers(View text, View begin, View end);  // markers in any case; "": one is missing
 // What stands between the last `end` and the last `begin` in front of it; "": one is missing.

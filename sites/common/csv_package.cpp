@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "toolkit/digest.h"
+#include "toolkit/encoding.h"
 
 namespace {
 
@@ -50,14 +51,19 @@ Text PackageRow::line() const {
   for (std::size_t i = 0; i < row.values.size(); ++i) {
     Text& text = row.values[i].text;
     if (i == PackageColumn("description").index) {
-      text = without_empty_attributes(text);
+      text = in_gbk(without_empty_attributes(text), numeric_entity);
     } else {
       text = replace(text, "\"", i == PackageColumn("title").index ? ")" : "‘");
+      text = in_gbk(text, [](View) { return Text("?"); });
     }
   }
   Text line;
   append_record(line, row, ',');
   return line;
+}
+
+Text in_gbk(View text, Text (*instead)(View character)) {
+  return change_characters(text, [&](View c) { return is_in_gbk(c) ? Text(c) : instead(c); });
 }
 
 Text apply_price_arithmetic(double price, View operation, double operand) {

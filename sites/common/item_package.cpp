@@ -15,6 +15,12 @@ Work& work_of(Item& item) {
   return static_cast<Work&>(item);
 }
 
+// A "?" in the place of a character would lead nowhere.
+Text place_in_package(const Path& file) {
+  const Text path = path_in_gbk(file);
+  return in_gbk(path, percent_encode) == path ? path : in_gbk(file_address(file), percent_encode);
+}
+
 Text mobile_description(Item& item) {
   Text entries;
   for (const SavedPicture& picture : item.saved()) {
@@ -22,7 +28,7 @@ Text mobile_description(Item& item) {
     entries += picture.name;
     if (!picture.file.empty())
       entries += "<img size=" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ">" +
-                 path_in_gbk(picture.file) + "</img>";
+                 place_in_package(picture.file) + "</img>";
   }
   entries += item.mobile_end;
   return entries.empty() ? Text{} : "<wapDesc>" + entries + "</wapDesc>";
@@ -153,7 +159,10 @@ void write_package_row(Item& item, const Path& package, const PackageRow& row) {
   const Bytes file = read_file(package).value_or("");
   const Bytes id = gbk_bytes(row["outer_id"].text);
   Work& work = work_of(item);
-  if (work.left_as_it_was && has_row(file, id) && work.files.still_hold(text_from_file(file))) return;
+  const auto names_files_there = [&] {
+    return work.files.still_hold(decode_numeric_entities(text_from_file(file)));
+  };
+  if (work.left_as_it_was && has_row(file, id) && names_files_there()) return;
   Bytes rows = package_of(row);
   if (!item.settings().options.independent_package)
     for (const View other : other_rows(file, id)) rows += other;

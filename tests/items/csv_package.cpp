@@ -63,8 +63,13 @@ TEST(CsvPackage, TheNewestItemComesFirstAndEachOnce) {
 }
 
 TEST(CsvPackage, IsForToolsThatKnowOnlyGbk) {
-  const Bytes package = package_of(item("1", "女鞋 Größe 😀"));
+  PackageRow row = item("1", "女鞋 Größe 😀");
+  row["subtitle"].text = "€9 㧟—·";  // GB18030 has two bytes for each of them
+  row["description"].text = "<p>👍 €9 㧟—·\uFEFF</p>";
+  const Bytes package = package_of(row);
   EXPECT_NE(package.find("\xC5\xAE\xD0\xAC Gr??e ?"), Bytes::npos);
+  EXPECT_NE(package.find("\"?9 ?\xA1\xAA\xA1\xA4\""), Bytes::npos);
+  EXPECT_NE(package.find("<p>&#128077; &#8364;9 &#14815;\xA1\xAA\xA1\xA4&#65279;</p>"), Bytes::npos);
   EXPECT_EQ(package_picture_name("http://a.cn/女鞋.jpg"), "97DE3802EDB96428382F9DB7EA20BBCB");
 }
 

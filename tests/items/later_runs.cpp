@@ -327,7 +327,10 @@ TEST(LaterRuns, KeepWhatWasToldOnlyWhileItsPicturesLieThere) {
     World world;
     world.wishes.options.csv_package = world.wishes.options.independent_package = true;
     world.wishes.store.records.main_pictures = true;
+    world.wishes.options.save_folder /= "€";  // Packages can't hold this sign.
     EXPECT_TRUE(world.run(site, link).finished());
+    EXPECT_TRUE(
+        contains(read_text(world.place("KolvaneCSV独立数据包.csv")), "%E2%82%AC/Dress/手机详情页/1.jpg<"));
 
     shop.answer("www.test.com/phone", {.status = 503});
     if (moved) shop.page("www.test.com/item", test_page("Dress", ba, {}, b + a));
