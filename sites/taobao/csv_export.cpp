@@ -157,9 +157,9 @@ void add_properties(PackageRow& row, Item& item, const std::vector<SaleValue>& v
 void add_shop(PackageRow& row, Item& item) {
   add_place(row, seller_place(item));
   row["user_name"].text = seller_nick(item);
-  if (!is_shop_page(item.page)) return;
-  const auto scripted = scripted_item(item.page);  // newer pages don't tell the category
-  const Text category = scripted ? Text{} : digits_behind(item.page, "%5f");
+  const auto scripted = scripted_item(item.page);
+  if (!scripted && !is_shop_page(item.page)) return;
+  const Text category = scripted ? scripted->category : digits_behind(item.page, "%5f");
   const Text shop = scripted ? scripted->shop : digits_behind(item.page, "shopId=");
   row["cid"].text = category.empty() ? Text(usual_category) : category;
   row["seller_cids"] = {shop.empty() ? "0" : shop, true};

@@ -4,6 +4,7 @@
 
 #include "sites/taobao/main_pictures.h"
 #include "sites/taobao/page_cuts.h"
+#include "toolkit/escapes.h"
 
 namespace {
 
@@ -75,11 +76,24 @@ std::vector<JsonMember> facts_in(View all) {
   return facts;
 }
 
+// The number of the item's category. It may stand inside a text, where quotes are escaped, and other items
+// that the page shows may have one, too.
+Text category_in(View scripts, View item_id) {
+  for (const Text& members : split(rewritten(Text(scripts), {{"\\"}, {"}", "{"}}), "{")) {
+    Text category = json_value(members, "leafCategory");
+    const bool is_number = !category.empty() && category.find_first_not_of(decimal_digits) == Text::npos;
+    const bool is_of_another = contains(members, "itemId") && !contains(members, item_id);
+    if (is_number && !is_of_another) return category;
+  }
+  return {};
+}
+
 std::optional<ScriptedItem> read_item(View page) {
   if (!listed_gallery(page).pictures.empty()) return {};
   const Text all = data_of_item(page);
   const Text item = json_member(all, "item"), head = json_value(all, "headImageVO"),
-             base = json_value(all, "skuBase"), skus = json_value(all, "sku2info");
+             base = json_value(all, "skuBase"), skus = json_value(all, "sku2info"),
+             id = json_member(item, "itemId");
   ScriptedItem found{.pictures = gallery(item, head),
                      .values = choices(base),
                      .skus = combinations(base, skus),
@@ -88,10 +102,12 @@ std::optional<ScriptedItem> read_item(View page) {
                      .seller = json_value(all, "sellerNick"),
                      .place = json_value(all, "deliveryFromAddr"),
                      .shop = json_value(all, "shopId"),
+                     .category = category_in(all, id),
                      .description = json_member(item, "pcADescUrl"),
                      .restricted = json_value(all, "pcIdentityRisk") == "true" ||
                                    json_value(all, "pcResistDetail") == "true"};
   if (found.pictures.empty()) return {};
+  if (found.category.empty()) found.category = category_in(page, id);
   if (found.price.empty()) found.price = price_in(json_value(skus, "0"));  // the price for all combinations
   for (const Text& film : json_items(json_member(head, "videos")))
     found.films.push_back(json_member(film, "url"));

@@ -10,7 +10,7 @@ struct ScriptedItem {
   std::vector<SaleValue> values{};  // colours and sizes, as the shop calls them
   std::vector<JsonMember> skus{};   // "1627207:28341;20509:1" and its price
   std::vector<JsonMember> facts{};  // 货号, 材质 …
-  Text price{}, seller{}, place{}, shop{};
+  Text price{}, seller{}, place{}, shop{}, category{};
   Text description{};       // the address of the description's own page
   bool restricted = false;  // the user looked at many items, and gets no description for some hours
 };

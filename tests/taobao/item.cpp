@@ -275,10 +275,11 @@ TEST(TaobaoItem, DescriptionsThatOnlyTheirPageShowsComeFromTheBrowser) {
 TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
   const Text link = "https://detail.tmall.com/item.htm?id=680066";
   const Text page = read_file(shops() / "tmall_today/detail.tmall.com/item.htm?id=680066").value();
-  const Text limited =
-      rewritten(page, {{"pcADescUrl", "itemUrl"},
-                       {"\"extensionInfoVO\"", "\"x\""},
-                       {"\"res\": {", "\"res\": {\"feature\": {\"pcIdentityRisk\": \"true\"}, "}});
+  const Text limited = rewritten(
+      page, {{"pcADescUrl", "itemUrl"},
+             {"\"extensionInfoVO\"", "\"x\""},
+             {"\"res\": {",
+              "\"res\": {\"feature\": {\"pcIdentityRisk\": \"true\"}, \"leafCategory\": \"50011740\", "}});
   const char *const description = "玻璃水壶/细节图/远程详情页.html", *const package =
                                                                          "KolvaneCSV复合数据包.csv";
   for (const bool had_it : {true, false}) {
@@ -293,6 +294,7 @@ TEST(TaobaoItem, WhoSeesNoDescriptionsForSomeHoursKeepsWhatHeHas) {
     EXPECT_NE(text_of(world, "玻璃水壶/主图/2.jpg"), "missing");
     EXPECT_EQ(text_of(world, description), before_limit);
     EXPECT_EQ(text_of(world, package) == row, had_it);
+    EXPECT_EQ(contains(text_of(world, package), ",50011740,\"166\","), !had_it);
   }
 }
 
