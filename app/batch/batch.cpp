@@ -23,14 +23,14 @@ bool wants_pictures(const Options& o) {
          o.review_pictures || o.mobile_description;
 }
 
-// Names each kind of missing file once, with how many there are.
-Text lacking(const std::vector<Text>& files) {
+// Names each kind of missing thing once, with how many there are.
+Text lacking(const std::vector<Text>& things) {
   Text text;
-  for (auto file = files.begin(); file != files.end(); ++file) {
-    if (std::find(files.begin(), file, *file) != file) continue;
-    const auto count = std::count(file, files.end(), *file);
+  for (auto thing = things.begin(); thing != things.end(); ++thing) {
+    if (std::find(things.begin(), thing, *thing) != thing) continue;
+    const auto count = std::count(thing, things.end(), *thing);
     text +=
-        (text.empty() ? "缺少：" : "、") + *file + (count > 1 ? "（" + std::to_string(count) + "个）" : "");
+        (text.empty() ? "缺少：" : "、") + *thing + (count > 1 ? "（" + std::to_string(count) + "个）" : "");
   }
   return text;
 }
@@ -337,7 +337,8 @@ bool Batch::follow(Text& link, const std::stop_token& stop) {
 
 Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Text& link, bool stopped) {
   const Settings settings = host_->settings();
-  const bool whole = outcome.finished() && outcome.failed == 0, known = is_known(link);
+  const bool whole = outcome.finished() && outcome.failed == 0 && outcome.missing.empty();
+  const bool known = is_known(link);
   const bool failed = !outcome.finished() && !stopped;
   const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
   if (whole && !known)  // An earlier version may have told of the line as it stands.
@@ -454,7 +455,7 @@ void Batch::end(View how) {
 Text Batch::failures() const {
   Text text;
   if (!failed_.empty()) text += std::to_string(failed_.size()) + "个链接下载失败，已在地址框中标出。";
-  if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件。";
+  if (with_gaps_ > 0) text += std::to_string(with_gaps_) + "个链接缺少部分文件或信息。";
   if (!text.empty() && !problems_table_.empty())
     text +=
         "原因见文件夹“" + to_text(problems_.parent_path().filename()) + "”里的“" + problems_table_ + "”。";

@@ -129,7 +129,7 @@ class Batch {
   std::unordered_set<Text> known_items_;
   int known_ = 0;             // Links that were left out because their items are known.
   std::vector<Text> failed_;  // The lines of links that failed.
-  int with_gaps_ = 0;         // Finished links that lack files.
+  int with_gaps_ = 0;         // Finished links that lack something.
   int left_undone_ = 0;       // Pictures without the marks or the width that the user wants.
   Path problems_;             // The table that tells what went wrong …
   Text problems_table_;       // … and its name, which may have a number.

@@ -149,7 +149,14 @@ void add_properties(PackageRow& row, Item& item, const std::vector<SaleValue>& v
   }
   row["qualification"].text = certificates(safety_mark);
   if (!options.sale_properties) return;
-  if (!is_1688(item)) row["skuProps"].text = sku_props(item.page, options);
+  if (!is_1688(item)) {
+    const auto [skus, at_item_price] = sku_props(item.page, options);
+    row["skuProps"].text = skus;
+    if (at_item_price) {
+      item.outcome.missing.push_back("部分规格的价格");
+      item.remark("网页没有显示部分规格的价格，数据包里用了商品价格。");
+    }
+  }
   for (const SaleValue& value : values)
     if (!value.name.empty()) row["propAlias"].text += value.id + ":" + value.name + ";";
 }

@@ -87,16 +87,20 @@ std::vector<SaleValue> sale_values(View page) {
   return values;
 }
 
-Text sku_props(View page, const Options& price_rule) {
+SkuProps sku_props(View page, const Options& price_rule) {
   std::vector<JsonMember> skus = skus_in(page);
   std::reverse(skus.begin(), skus.end());
-  Text props;
-  for (const auto& [choices, price] : skus) {
+  const auto scripted = scripted_item(page);
+  const double item_price = scripted && scripted->hides_prices ? number(scripted->price) : 0;
+  SkuProps props;
+  for (const auto& [choices, told] : skus) {
     const std::vector<Text> ids = property_list(choices);
-    if (number(price) <= 0 || ids.empty()) continue;
-    props += apply_price_arithmetic(number(price), price_rule.price_operation, price_rule.price_operand);
-    props += ":100::";
-    for (const Text& id : ids) props += id + ";";
+    const double own = number(told), price = own > 0 ? own : item_price;
+    if (price <= 0 || ids.empty()) continue;
+    props.at_item_price |= own <= 0;
+    props.text += apply_price_arithmetic(price, price_rule.price_operation, price_rule.price_operand);
+    props.text += ":100::";
+    for (const Text& id : ids) props.text += id + ";";
   }
   return props;
 }

@@ -11,8 +11,12 @@ struct SaleValue {  // a colour or size that buyers can choose
 };
 std::vector<SaleValue> sale_values(View page);
 
-// "price:100::pid:vid;pid:vid;" for each combination that can be bought. 100 is the stock that each one gets.
-Text sku_props(View page, const Options& price_rule);
+struct SkuProps {
+  // "price:100::pid:vid;pid:vid;" for each combination that can be bought. Each one gets a stock of 100.
+  Text text{};
+  bool at_item_price = false;  // some have the item's price, because the page hides their own
+};
+SkuProps sku_props(View page, const Options& price_rule);
 
 struct CategoryProperties {
   Text known{};                     // "pid:vid;" for each value that has a number

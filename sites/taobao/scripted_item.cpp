@@ -97,6 +97,7 @@ std::optional<ScriptedItem> read_item(View page) {
   ScriptedItem found{.pictures = gallery(item, head),
                      .values = choices(base),
                      .skus = combinations(base, skus),
+                     .hides_prices = json_value(all, "hideOtherPrice") == "true",
                      .facts = facts_in(all),
                      .price = price_in(json_value(all, "priceVO")),
                      .seller = json_value(all, "sellerNick"),

@@ -9,6 +9,7 @@ struct ScriptedItem {
   std::vector<Text> pictures{}, films{};
   std::vector<SaleValue> values{};  // colours and sizes, as the shop calls them
   std::vector<JsonMember> skus{};   // "1627207:28341;20509:1" and its price
+  bool hides_prices = false;        // those of single combinations: "" doesn't mean that one is sold out
   std::vector<JsonMember> facts{};  // 货号, 材质 …
   Text price{}, seller{}, place{}, shop{}, category{};
   Text description{};       // the address of the description's own page

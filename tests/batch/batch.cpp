@@ -195,6 +195,32 @@ TEST_F(BatchTest, ATableTellsWhatWentWrong) {
   EXPECT_EQ(table(), "文件夹\t网址\t问题\r\n" + gap + other);
 }
 
+TEST_F(BatchTest, AnItemWithHiddenPricesLeavesTheListAndStandsInTheTable) {
+  TestShop shop("taobao_today");
+  const auto http = make_http();
+  settings.options.remove_finished_links = settings.store.batch.no_dated_folder = true;
+  const Text item = "https://item.taobao.com/item.htm?id=680012";
+  const Text page = read_file(shops() / "taobao_today/item.taobao.com/item.htm?id=680012").value();
+  const Text hidden =
+      rewritten(page, {{"\"price\":{\"priceText\":\"45\"},"},
+                       {"\"skuCore\":{", "\"skuCore\":{\"skuItem\":{\"hideOtherPrice\":\"true\"},"}});
+  const Path table = folder / "save" / to_path("缺少文件.xls");
+  for (int time = 0; time < 2; ++time) {
+    shop.page(item, hidden);
+    run(item, *http);
+    EXPECT_TRUE(window.box.empty());
+    EXPECT_TRUE(contains(window.statuses.back(), "1个链接缺少")) << window.statuses.back();
+    for (const Text& status : window.statuses) EXPECT_FALSE(contains(status, "失败")) << status;
+    EXPECT_EQ(read_text(table),
+              "文件夹\t网址\t问题\r\n680012_Kolvane_春季碎花连衣裙 收腰-新款\t" + http_form(item) +
+                  "\t（1/1）网页没有显示部分规格的价格，数据包里用了商品价格。缺少：部分规格的价格\r\n");
+  }
+  shop.page(item, page);
+  run(item, *http);
+  EXPECT_EQ(window.statuses.back(), "（1/1）全部下载完毕！");
+  EXPECT_FALSE(file_exists(table));
+}
+
 TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
   TestShop shop("weidian");
   const Text item = "https://weidian.com/item.html?itemID=2233", first = "https://k.youshop10.com/a",

@@ -6,6 +6,7 @@
 #include <array>
 
 #include "sites/common/csv_package.h"
+#include "sites/taobao/csv_properties.h"
 #include "sites/taobao/main_pictures.h"
 #include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
@@ -69,6 +70,32 @@ TEST(TaobaoPage, TellsItsPriceInManyPlaces) {
       {"no price", 0},
   };
   for (const auto& c : cases) EXPECT_EQ(item_price(c.page), c.price) << c.page;
+}
+
+TEST(TaobaoPage, WhereItHidesPricesEachCombinationIsThere) {
+  const auto page = [](View file, const std::vector<Rewrite>& changes) {
+    return rewritten(read_file(shops() / file).value(), changes);
+  };
+  constexpr View dress = "taobao_today/item.taobao.com/item.htm?id=680012";
+  const Rewrite hides{"\"sku2info\"", "\"skuItem\":{\"hideOtherPrice\":\"true\"},\"sku2info\""};
+  const Rewrite without_price{"\"price\":{\"priceText\":\"45\"},"};
+  const Text others = "43.9:100::1627207:28341;20509:28315;40.9:100::1627207:28341;20509:28314;";
+  const struct {
+    Text page, props;
+    bool at_item_price = false;
+  } cases[] = {
+      {page(dress, {without_price}), others},
+      {page(dress, {without_price, hides}), "40.9:100::1627207:-1001;20509:28314;" + others, true},
+      {page(dress, {hides}), "46:100::1627207:-1001;20509:28314;" + others},
+      {page("tmall_today/detail.tmall.com/item.htm?id=680066", {hides}), ""},
+  };
+  Options one_more;
+  one_more.price_operand = 1;
+  for (const auto& c : cases) {
+    const SkuProps found = sku_props(c.page, one_more);
+    EXPECT_EQ(found.text, c.props);
+    EXPECT_EQ(found.at_item_price, c.at_item_price) << c.props;
+  }
 }
 
 TEST(TaobaoPage, TellsWhatToolsWantToKnow) {
