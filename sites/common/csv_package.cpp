@@ -75,7 +75,7 @@ Text apply_price_arithmetic(double price, View operation, double operand) {
   if (operation == "除" && price > smallest && operand > smallest) changed = price / operand;
   // Half a cent goes up, also where the computer's number lies right below it.
   const Text text = number_text(std::round((changed + smallest) * 100) / 100);
-  return number(text) > 0 ? text : number_text(price);
+  return changed != price && number(text) > 0 ? text : number_text(price);
 }
 
 Text package_picture_name(View url) {

@@ -47,7 +47,8 @@ class PackageRow {
 // Listing tools read GBK alone. `instead` gives what stands for a character that GBK lacks.
 Text in_gbk(View text, Text (*instead)(View character));
 
-// "加", "减", "乘" or "除", to two decimals; the price stays when the rule would leave nothing of it.
+// "加", "减", "乘" or "除", to two decimals; the price stays as it is where the rule changes nothing, or
+// would leave nothing of it.
 Text apply_price_arithmetic(double price, View operation, double operand);
 
 // A picture's name in a package, where it ends in ".tbi".
