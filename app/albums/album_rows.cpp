@@ -41,8 +41,7 @@ void AlbumWindow::connect_list() {
             [this] { program_.desktop.open_folder(path_from_text(field("folder"))); });
     return;
   }
-  tick_clicked_rows(list_);
-  connect(list_, &QTreeWidget::itemChanged, this, &AlbumWindow::row_ticked);
+  connect_ticks(list_, findChild<QCheckBox*>(QStringLiteral("全选项")));
 }
 
 int AlbumWindow::column(View name) const {
@@ -94,21 +93,11 @@ void AlbumWindow::clear_rows() {
   });
 }
 
+// The rows follow the box by themselves.
 void AlbumWindow::tick_all() {
   auto* box = findChild<QCheckBox*>(QStringLiteral("全选项"));
-  if (albums_.empty() && box->property("needsRows").toBool()) return box->setChecked(false);
-  const bool ticked = box->isChecked();
-  for (int row = 0; row < list_->topLevelItemCount(); ++row)
-    list_->topLevelItem(row)->setCheckState(0, ticked ? Qt::Checked : Qt::Unchecked);
-  box->setText(ticked ? QStringLiteral("取消选择") : QStringLiteral("全部选择"));
-}
-
-void AlbumWindow::row_ticked(const QTreeWidgetItem* row) {
-  auto* all = findChild<QCheckBox*>(QStringLiteral("全选项"));
-  if (!all->isChecked() || row->checkState(0) == Qt::Checked) return;
-  const QSignalBlocker others_stay(all);
-  all->setChecked(false);
-  all->setText(QStringLiteral("全部选择"));
+  if (albums_.empty() && box->property("needsRows").toBool()) box->setChecked(false);
+  box->setText(box->isChecked() ? QStringLiteral("取消选择") : QStringLiteral("全部选择"));
 }
 
 Text AlbumWindow::field(const char* name) const {

@@ -71,7 +71,6 @@ class AlbumWindow : public QDialog, private AlbumHost {
   int column(View name) const;  // -1: the list has no such column.
   void insert_row(const Album&, const QImage& cover);
   void tick_all();
-  void row_ticked(const QTreeWidgetItem*);
   void show_row_menu(const QPoint&);
   Text field(const char* name) const;  // A column of the selected row.
   void invert_selection();

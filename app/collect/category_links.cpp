@@ -50,16 +50,11 @@ void CategoryLinks::connect_rows() {
   QTreeWidget* list = form_->超级列表框1;
   list->setColumnWidth(number_column, 70);
   list->setColumnWidth(address_column, 120);
-  tick_clicked_rows(list);
-  connect(form_->全选项, &QCheckBox::toggled, this, [list](bool on) {
-    for (int i = 0; i < list->topLevelItemCount(); ++i)
-      list->topLevelItem(i)->setCheckState(number_column, on ? Qt::Checked : Qt::Unchecked);
-  });
+  connect_ticks(list, form_->全选项);
 }
 
 void CategoryLinks::show_rows(const std::vector<Category>& rows) {
   form_->超级列表框1->clear();
-  form_->全选项->setChecked(false);
   int number = 0;
   for (const Category& row : rows) {
     auto* item = new QTreeWidgetItem(
