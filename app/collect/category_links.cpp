@@ -28,7 +28,7 @@ CategoryLinks::CategoryLinks(QWidget* parent, const Program& program)
        .slider = form_->滑块条1,
        .slider_step = 1000,
        .locked = {form_->按钮1, form_->按钮2, form_->按钮3, form_->按钮5, form_->编辑框1, form_->选择框1,
-                  form_->选择框2},
+                  form_->选择框2, form_->组合框1},
        .address = form_->编辑框1,
        .visit = form_->按钮6,
        .clear = form_->按钮5});
