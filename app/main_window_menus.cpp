@@ -2,7 +2,6 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QContextMenuEvent>
-#include <QFileDialog>
 #include <QMimeData>
 #include <QShortcut>
 
@@ -195,15 +194,11 @@ void MainWindow::dropEvent(QDropEvent* event) {
 void MainWindow::save_links_as() {
   const Text list = form_->编辑框4->list();
   if (list.find_first_not_of(" \r\n") == Text::npos) return message("当前没有网址呢？！");
-  auto* dialog = new QFileDialog(this, form_->save_links->text(), {}, QStringLiteral("TXT文档 (*.txt)"));
-  dialog->setAcceptMode(QFileDialog::AcceptSave);
-  dialog->setDefaultSuffix(QStringLiteral("txt"));
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  connect(dialog, &QFileDialog::fileSelected, this, [this, list](const QString& file) {
-    const bool saved = SavedList(path_from_qstring(file)).save(list);
-    message(saved ? "保存成功！" : "保存失败，请检查磁盘空间和文件夹权限！");
-  });
-  dialog->open();
+  choose_new_file(this, {.title = form_->save_links->text(), .filter = QStringLiteral("TXT文档 (*.txt)")},
+                  QStringLiteral(".txt"), [this, list](const Path& file) {
+                    const bool saved = SavedList(file).save(list);
+                    message(saved ? "保存成功！" : "保存失败，请检查磁盘空间和文件夹权限！");
+                  });
 }
 
 // Titles of one's own need the option that shows titles. Ticking that option asks whether to open the window.

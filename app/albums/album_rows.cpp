@@ -1,11 +1,11 @@
 // The list of an album window.
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QHeaderView>
 #include <QMenu>
 #include <QTreeWidget>
 
 #include "app/albums/album_window.h"
+#include "app/common/file_dialogs.h"
 #include "app/common/row_ticks.h"
 #include "platform/gui/text.h"
 #include "toolkit/picture.h"
@@ -133,14 +133,11 @@ void AlbumWindow::invert_selection() {
 void AlbumWindow::export_rows() {
   if (list_->selectedItems().isEmpty()) return message("请先选择要导出的内容！");
   const Path folder = path_from_text(from_qstring(list_->selectedItems()[0]->text(column("folder"))));
-  auto* dialog = new QFileDialog(this, QStringLiteral("选择导出的文件名"),
-                                 path_to_qstring(folder.parent_path()), QStringLiteral("EXCEL表格 (*.xls)"));
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setAcceptMode(QFileDialog::AcceptSave);
-  dialog->setDefaultSuffix(QStringLiteral("xls"));
-  connect(dialog, &QFileDialog::fileSelected, this,
-          [this](const QString& file) { write_table(path_from_qstring(file)); });
-  dialog->open();
+  choose_new_file(this,
+                  {.title = QStringLiteral("选择导出的文件名"),
+                   .start = path_to_qstring(folder.parent_path()),
+                   .filter = QStringLiteral("EXCEL表格 (*.xls)")},
+                  QStringLiteral(".xls"), [this](const Path& file) { write_table(file); });
 }
 
 // Writes all columns but the folder and the state.

@@ -1,8 +1,8 @@
 #include "app/collect/category_links.h"
 
 #include <QEvent>
-#include <QFileDialog>
 
+#include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/common/row_ticks.h"
 #include "collect/routes.h"
@@ -144,16 +144,12 @@ void CategoryLinks::export_categories_clicked() {
   Text list;
   for (const Category& row : rows(true)) list += trim(row.title) + "\t" + trim(row.address) + "\r\n";
   if (list.empty()) return form_->标签2->setText(QStringLiteral("请先勾选分类！"));
-  auto* dialog = new QFileDialog(this, form_->按钮4->text(), {}, QStringLiteral("文本文档 (*.txt)"));
-  dialog->setAcceptMode(QFileDialog::AcceptSave);
-  dialog->setDefaultSuffix(QStringLiteral("txt"));
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  connect(dialog, &QFileDialog::fileSelected, this, [this, list](const QString& file) {
-    if (!write_text(path_from_qstring(file), list))
-      return refuse(QStringLiteral("保存失败，请检查磁盘空间和文件夹权限！"));
-    tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
-  });
-  dialog->open();
+  choose_new_file(this, {.title = form_->按钮4->text(), .filter = QStringLiteral("文本文档 (*.txt)")},
+                  QStringLiteral(".txt"), [this, list](const Path& file) {
+                    if (!write_text(file, list))
+                      return refuse(QStringLiteral("保存失败，请检查磁盘空间和文件夹权限！"));
+                    tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
+                  });
 }
 
 void CategoryLinks::closeEvent(QCloseEvent* event) {

@@ -2,6 +2,10 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
+
+#include "app/common/messages.h"
+#include "platform/gui/text.h"
 
 void choose_folder(QLineEdit* box) {
   auto* dialog = new QFileDialog(box->window(), QStringLiteral("下图保存位置"), box->text());
@@ -18,5 +22,25 @@ void choose_files(QWidget* parent, const FileQuestion& question,
   dialog->setFileMode(question.several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   QObject::connect(dialog, &QFileDialog::filesSelected, parent, std::move(then));
+  dialog->open();
+}
+
+void choose_new_file(QWidget* parent, const FileQuestion& question, const QString& ending,
+                     std::function<void(const Path&)> then) {
+  auto* dialog = new QFileDialog(parent, question.title, question.start, question.filter);
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);  // It would ask for the name without the ending.
+  QObject::connect(dialog, &QDialog::rejected, dialog, &QObject::deleteLater);
+  QObject::connect(dialog, &QFileDialog::fileSelected, parent, [=](const QString& chosen) {
+    const QString file = chosen.endsWith(ending, Qt::CaseInsensitive) ? chosen : chosen + ending;
+    const auto save = [=] {
+      dialog->deleteLater();
+      then(path_from_qstring(file));
+    };
+    if (!QFileInfo::exists(file)) return save();
+    ask(parent, question.title, QStringLiteral("“%1”已经存在，要替换吗？").arg(QFileInfo(file).fileName()),
+        save, [dialog] { dialog->open(); })
+        ->setDefaultButton(QMessageBox::No);
+  });
   dialog->open();
 }

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <functional>
 
+#include "platform/files.h"
+
 class QLineEdit;
 class QWidget;
 
@@ -12,3 +14,6 @@ struct FileQuestion {
   bool several = false;
 };
 void choose_files(QWidget* parent, const FileQuestion&, std::function<void(const QStringList&)> then);
+// Where to save something. The file gets the ending, like ".txt", whatever points its name has.
+void choose_new_file(QWidget* parent, const FileQuestion&, const QString& ending,
+                     std::function<void(const Path&)> then);

@@ -1,0 +1,41 @@
+#include "app/common/file_dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+#include "platform/gui/text.h"
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+TEST(FileDialogs, ANewFileHasTheEndingAndReplacesNoneUnasked) {
+  const TemporaryFolder folder;
+  write_file(folder / "old.txt", "");
+  write_file(folder / "1.2", "");
+  const struct {
+    const char *typed, *saved;
+    bool asks = false;
+  } cases[] = {{"1.3新品", "1.3新品.txt"}, {"新品.txt", "新品.txt"}, {"新品.TXT", "新品.TXT"},
+               {"1.2", "1.2.txt"},         {"old", "old.txt", true}, {"old.txt", "old.txt", true}};
+  for (const auto& [typed, saved, asks] : cases) {
+    QWidget window;
+    Path file;
+    choose_new_file(&window, {}, QStringLiteral(".txt"), [&](const Path& chosen) { file = chosen; });
+    auto* dialog = window.findChild<QFileDialog*>();
+    dialog->selectFile(path_to_qstring(folder / typed));
+    static_cast<QDialog*>(dialog)->accept();
+    auto* question = window.findChild<QMessageBox*>();
+    ASSERT_EQ(question != nullptr, asks) << typed;
+    if (question) {
+      question->done(QMessageBox::No);
+      EXPECT_TRUE(file.empty() && dialog->isVisible());
+      static_cast<QDialog*>(dialog)->accept();
+      window.findChildren<QMessageBox*>().last()->done(QMessageBox::Yes);
+    }
+    EXPECT_EQ(file, folder / saved);
+  }
+}
+
+}  // namespace
