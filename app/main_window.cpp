@@ -11,6 +11,7 @@
 
 #include "app/albums/album_window.h"
 #include "app/close_prompt.h"
+#include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/skins.h"
 #include "platform/gui/text.h"
@@ -179,6 +180,7 @@ void MainWindow::connect_options() {
   for (const auto& [box, on] : option_boxes())
     connect(box, &QAbstractButton::toggled, this, [this, box = box] { box_toggled(box); });
   connect(form_->组合框1, &QComboBox::currentTextChanged, this, &MainWindow::read_options);
+  take_copied_files(form_->编辑框2);
   connect(form_->编辑框2, &QLineEdit::textChanged, this, [this] {
     withdraw(absence());
     preferences_.absent_folder.clear();

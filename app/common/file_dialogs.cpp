@@ -3,12 +3,29 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QUrl>
 
 #include "app/common/messages.h"
 #include "platform/gui/text.h"
 
+namespace {
+QFileDialog* new_dialog(QWidget* parent, const FileQuestion& question) {
+  auto* dialog = new QFileDialog(parent, question.title, question.start, question.filter);
+  // The dialogs of some desktops have no such box, and take what was copied by themselves.
+  if (auto* name = dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))) take_copied_files(name);
+  return dialog;
+}
+}  // namespace
+
+void take_copied_files(QLineEdit* box) {
+  QObject::connect(box, &QLineEdit::textChanged, box, [box](const QString& text) {
+    const auto address = text.lastIndexOf(QStringLiteral("file:///"));  // often behind the old path
+    if (address >= 0) box->setText(QUrl(text.mid(address).trimmed()).toLocalFile());
+  });
+}
+
 void choose_folder(QLineEdit* box) {
-  auto* dialog = new QFileDialog(box->window(), QStringLiteral("下图保存位置"), box->text());
+  auto* dialog = new_dialog(box->window(), {QStringLiteral("下图保存位置"), box->text()});
   dialog->setFileMode(QFileDialog::Directory);
   dialog->setOption(QFileDialog::ShowDirsOnly);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -18,7 +35,7 @@ void choose_folder(QLineEdit* box) {
 
 void choose_files(QWidget* parent, const FileQuestion& question,
                   std::function<void(const QStringList&)> then) {
-  auto* dialog = new QFileDialog(parent, question.title, question.start, question.filter);
+  auto* dialog = new_dialog(parent, question);
   dialog->setFileMode(question.several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   QObject::connect(dialog, &QFileDialog::filesSelected, parent, std::move(then));
@@ -27,7 +44,7 @@ void choose_files(QWidget* parent, const FileQuestion& question,
 
 void choose_new_file(QWidget* parent, const FileQuestion& question, const QString& ending,
                      std::function<void(const Path&)> then) {
-  auto* dialog = new QFileDialog(parent, question.title, question.start, question.filter);
+  auto* dialog = new_dialog(parent, question);
   dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);  // It would ask for the name without the ending.
   QObject::connect(dialog, &QDialog::rejected, dialog, &QObject::deleteLater);

@@ -9,6 +9,8 @@ class QLineEdit;
 class QWidget;
 
 void choose_folder(QLineEdit* box);  // Where pictures are saved. The box then shows the folder.
+// What was copied in a file manager may be pasted as "file:///…". The box then shows its path.
+void take_copied_files(QLineEdit* box);
 struct FileQuestion {
   QString title{}, start{}, filter{};
   bool several = false;

@@ -318,6 +318,7 @@ void StitchWindow::connect_saving() {
   form_->进度条1->hide();
   switch_slice_height_boxes();
   connect(form_->单选框3, &QRadioButton::toggled, this, &StitchWindow::switch_slice_height_boxes);
+  take_copied_files(form_->编辑框3);
   connect(form_->按钮4, &QPushButton::clicked, this, [this] { choose_folder(form_->编辑框3); });
   connect(form_->按钮5, &QPushButton::clicked, this, &StitchWindow::start_save_sliced_pictures);
 }

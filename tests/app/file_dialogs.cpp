@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 
 #include "platform/gui/text.h"
@@ -35,6 +36,16 @@ TEST(FileDialogs, ANewFileHasTheEndingAndReplacesNoneUnasked) {
       window.findChildren<QMessageBox*>().last()->done(QMessageBox::Yes);
     }
     EXPECT_EQ(file, folder / saved);
+  }
+}
+
+TEST(FileDialogs, CopiedFoldersBecomePaths) {
+  QLineEdit box(QStringLiteral("/home/a/Pictures"));
+  take_copied_files(&box);
+  for (const char* pasted : {"file:///home/a/%E5%9B%BE%20100%25%231", "file:///home/a/图 100%25%231\r\n"}) {
+    box.end(false);
+    box.insert(QString::fromUtf8(pasted));
+    EXPECT_EQ(box.text(), QStringLiteral("/home/a/图 100%#1"));
   }
 }
 
