@@ -1,6 +1,8 @@
 #include "sites/common/csv_file.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
 
 #include "toolkit/text.h"
 
@@ -37,15 +39,43 @@ CsvValue take_bare(View& text, char separator) {
   return {.text = Bytes(value)};
 }
 
+std::optional<CsvValue> take_value(View& text, char separator) {
+  return text.starts_with('"') ? take_quoted(text) : take_bare(text, separator);
+}
+
+// The values of a line where quotes inside a quoted value may not be doubled: such a value goes on to the
+// first quote in front of a separator. Empty: the line can't be read.
+std::vector<CsvValue> loose_values(View line, char separator) {
+  const Bytes text = Bytes(line) + separator, end = Bytes("\"") + separator;
+  std::vector<CsvValue> values;
+  for (View rest = text; !rest.empty(); rest.remove_prefix(1)) {
+    View behind = rest;
+    std::optional<CsvValue> value = take_value(behind, separator);
+    if (!value || !behind.starts_with(separator)) {
+      const std::size_t size = rest.find(end, 1);
+      if (size == npos) return {};
+      value = {.text = Bytes(rest.substr(1, size - 1)), .quoted = true};
+      behind = rest.substr(size + 1);
+    }
+    values.push_back(std::move(*value));
+    rest = behind;
+  }
+  return values;
+}
+
 Bytes take_line_end(View& text) {
   const Bytes end(text.substr(0, line_end_length(text)));
   text.remove_prefix(end.size());
   return end;
 }
 
+// Spreadsheet programs let their user choose it.
 char separator_of(View text) {
-  const View names = text.substr(std::min(text.find('\n'), text.size()));
-  return names.substr(0, names.find('\n', 1)).find('\t') == npos ? ',' : '\t';
+  const View below = text.substr(std::min(text.find('\n'), text.size()));
+  const View names = below.substr(0, below.find('\n', 1));
+  for (const char separator : {'\t', ',', ';', ':', ' '})
+    if (names.find(separator) != npos) return separator;
+  return ',';
 }
 
 }  // namespace
@@ -56,9 +86,7 @@ std::optional<CsvRecord> CsvReader::take_sound(View& text) {
   while (true) {
     begins.push_back(text.data());
     const bool known = broken_.contains(text.data());
-    std::optional<CsvValue> value = known                   ? std::nullopt
-                                    : text.starts_with('"') ? take_quoted(text)
-                                                            : take_bare(text, separator_);
+    std::optional<CsvValue> value = known ? std::nullopt : take_value(text, separator_);
     if (value) record.values.push_back(std::move(*value));
     if (value && (text.empty() || line_end_length(text) > 0)) break;
     if (!value || text[0] != separator_) {
@@ -99,8 +127,17 @@ std::optional<std::size_t> CsvFile::column(View name) const {
   return static_cast<std::size_t>(at - names.begin());
 }
 
+// Some tools leave out the empty values at the end of a row, or add one. A separator too many, or a line
+// break in the middle of a row, changes its length, too, but moves the pictures out of their column.
 bool CsvFile::is_item(std::size_t record) const {
-  return record >= header_lines && records[record].values.size() == records[names_line].values.size();
+  if (record < header_lines) return false;
+  const std::vector<CsvValue>& names = records[names_line].values;
+  const std::vector<CsvValue>& values = records[record].values;
+  if (values.size() == names.size()) return true;
+  const auto told = names | std::views::take(values.size());
+  const auto picture = std::ranges::find(told, "picture", &CsvValue::text);
+  return picture != told.end() && contains(values[picture - told.begin()].text, ":|") &&
+         std::ranges::all_of(values | std::views::drop(names.size()), &Bytes::empty, &CsvValue::text);
 }
 
 Bytes CsvFile::bytes() const {
@@ -123,6 +160,11 @@ CsvFile read_csv_file(View bytes) {
   if (file.byte_order_mark) rest.remove_prefix(utf8_mark.size());
   file.separator = separator_of(rest);
   CsvReader reader(rest, file.separator);
-  while (!reader.rest().empty()) file.records.push_back(reader.take());
+  while (!reader.rest().empty()) {
+    std::vector<CsvValue>& values = file.records.emplace_back(reader.take()).values;
+    if (values.size() > 1 || values[0].quoted) continue;
+    std::vector<CsvValue> line = std::exchange(values, loose_values(values[0].text, file.separator));
+    if (!file.is_item(file.records.size() - 1)) values = std::move(line);
+  }
   return file;
 }

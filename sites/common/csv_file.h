@@ -44,7 +44,9 @@ struct CsvFile {
 
   // The second line names the columns; nullopt when the wanted one is not among them.
   std::optional<std::size_t> column(View name) const;
-  bool is_item(std::size_t record) const;  // below the header, with a value for each column
+  bool is_item(std::size_t record) const;  // below the header, with its values in the right columns
   Bytes bytes() const;
 };
+// Quotes that the tool didn't double in an item are doubled in bytes(). Lines that can't be read stay as they
+// are.
 CsvFile read_csv_file(View bytes);

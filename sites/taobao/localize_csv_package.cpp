@@ -76,7 +76,7 @@ struct Row {
 
   Bytes& text(View column) {
     const std::optional<std::size_t> at = package.column(column);
-    return at ? record.values[*at].text : missing_column;
+    return at && *at < record.values.size() ? record.values[*at].text : missing_column;
   }
   Path folder_of(Kind kind) const { return folder / to_path(kind_title(work.settings(), kind)); }
 };
@@ -354,10 +354,10 @@ void copy_pictures(Work& work, const Path& from, const Path& to) {
 std::vector<std::size_t> items_of(const CsvFile& package, Work& work) {
   std::vector<std::size_t> items;
   for (std::size_t i = 3; i < package.records.size(); ++i) {
-    const bool is_empty = package.records[i].values.size() == 1 && package.records[i].values[0].text.empty();
+    if (std::ranges::all_of(package.records[i].values, &Bytes::empty, &CsvValue::text)) continue;
     if (package.is_item(i)) {
       items.push_back(i);
-    } else if (!is_empty) {
+    } else {
       work.count_missing("数据包第" + std::to_string(i + 1) + "行");
     }
   }

@@ -116,6 +116,37 @@ TEST(CsvFile, ComesBackInTheFormItWasReadIn) {
   EXPECT_EQ(value(read_csv_file(replace(utf16, half, "")), 2, "num"), "2");
 }
 
+TEST(CsvFile, TakesTheRowsOfOtherTools) {
+  const Text head = "version 1.00\ntitle,cid,description,picture,video,subtitle\nA,B,C,D,E,F\n";
+  const Text next = "\"next\",1,\"\",\"N:1:0:|;\",,\n";
+  const Text read[] = {
+      R"(5",1,"<p class=""a""><img alt="""" src=""b"">",N:1:0:|;)",        // empty values left out
+      R"(5",1,"<p class=""a""><img alt="""" src=""b"">",N:1:0:|;,,,)",     // and one too many
+      R"("5"",1,"<p class="a"><img alt="" src="b">","N:1:0:|;","","")",    // quotes that aren't doubled
+      R"("5"",1,"<p class=""a""><img alt="""" src=""b"">","N:1:0:|;",,)",  // only those of the title
+  };
+  for (const Text& row : read) {
+    const CsvFile file = read_csv_file(read_csv_file(head + row + "\n" + next).bytes());
+    EXPECT_TRUE(file.is_item(3) && file.is_item(4)) << row;
+    EXPECT_EQ(value(file, 0, "title"), "5\"") << row;
+    EXPECT_EQ(value(file, 0, "description"), R"(<p class="a"><img alt="" src="b">)") << row;
+  }
+  const Text left[] = {
+      R"(a,5,1,"<p>",N:1:0:|;,,)",                           // a comma in the title
+      R"("a",1,"<p class="a">","N:1:0:|;","","b "c","d"")",  // and behind the pictures
+      "a\n5,1,\"<p>\",\"1\",N:1:0:|;,,",                     // a line break in the title
+      "\"a\",1,\"<p class=\"a\">\n<p>\",\"N:1:0:|;\",,",     // and in a description
+  };
+  for (const Text& row : left) {
+    const Text text = head + row + "\n" + next;
+    const CsvFile file = read_csv_file(text);
+    for (std::size_t i = 3; i < file.records.size(); ++i)
+      EXPECT_EQ(file.is_item(i), i + 1 == file.records.size()) << row;
+    EXPECT_EQ(file.records.back().values[0].text, "next") << row;
+    EXPECT_EQ(file.bytes(), text);
+  }
+}
+
 TEST(CsvFile, HostileQuotesTakeNoLonger) {
   Bytes text = "version 1.00\r\na,b\r\nA,B\r\n";
   for (int line = 0; line < 100'000; ++line) text += "a\",\"b\n";
