@@ -332,6 +332,8 @@ void localize(Row& row, const Path& output, const Text& link) {
   localize_description(row);
   localize_mobile_description(row);
   localize_pictures(row);
+  // A path may hold a separator, which a value without quotes must not.
+  for (CsvValue& value : row.record.values) value.quoted |= value.text.find(row.package.separator) != npos;
 }
 
 // Copies the files that came along with the package. Links are left out, because they could lead to any file

@@ -159,6 +159,26 @@ TEST(LocalizePackage, ReadsTheProgramsOwn) {
   EXPECT_FALSE(std::filesystem::exists(world.output / to_path("鞋/主图/2.jpg")));
 }
 
+TEST(LocalizePackage, TakesWhatASpreadsheetProgramSaved) {
+  TestShop shop;
+  PackageWorld world;
+  world.file = world.folder / "a;b.csv";
+  const Text head = "version 1.00;;;\ntitle;picture;wireless_desc;outer_id\n名称;图片;无线;编码\n";
+  const Text row = "鞋;\"N:1:0:|;\";<img>http://img.test/1.jpg</img>\n", cleared = ";;;\n";
+  ASSERT_TRUE(write_file(world.file, head + cleared + row));
+  ASSERT_TRUE(write_file(world.folder / "a;b/N.tbi", "picture"));
+  const Outcome outcome = world.localize();
+  EXPECT_TRUE(outcome.finished());
+  EXPECT_EQ(outcome.failed, 0);
+
+  const Path output = world.output.parent_path() / to_path("a;b_CSV文件下图"), item = output / "鞋";
+  const Text shown = "\"<img>" + to_text(item / to_path("手机详情页/0001_1.jpg")) + "</img>\"";
+  EXPECT_EQ(read_file(output / to_path("CSV数据包.csv")),
+            head + cleared + replace(row, "<img>http://img.test/1.jpg</img>", shown));
+  EXPECT_EQ(read_file(item / to_path("主图/1.jpg")), "picture");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(output), {}), 3);  // one item, and the package
+}
+
 TEST(LocalizePackage, TakesNoFileOfTheUserButPictures) {
   TestShop shop;
   PackageWorld world;
