@@ -132,8 +132,8 @@ void AlbumWindow::connect_boxes() {
       keep_in(program_.data_folder / to_path(file), qobject_cast<QPlainTextEdit*>(box));
     if (const Text mark = told(box, "pageMark"); !mark.empty())
       if (auto* line = qobject_cast<QLineEdit*>(box))
-        connect(line, &QLineEdit::editingFinished, this,
-                [=, this] { take_page_number(from_qstring(line->text()), mark); });
+        connect(line, &QLineEdit::textEdited, this,
+                [=, this](const QString& address) { take_page_number(from_qstring(address), mark); });
     if (auto* ticked = qobject_cast<QAbstractButton*>(box); ticked && !told(box, "copied").empty()) {
       connect(ticked, &QAbstractButton::toggled, this, &AlbumWindow::takes_copied_links);
       const auto take = [=, this] { take_copied_link(ticked); };
@@ -152,7 +152,8 @@ bool AlbumWindow::eventFilter(QObject* object, QEvent* event) {
 
 void AlbumWindow::offer(View address) {
   for (auto* box : findChildren<QLineEdit*>())
-    if (told(box, "option") == "address" && box->text().isEmpty()) box->setText(to_qstring(address));
+    if (told(box, "option") == "address" && box->text().isEmpty())
+      box->insert(to_qstring(address));  // as if he had typed it
 }
 
 void AlbumWindow::keep_in(const Path& file, QPlainTextEdit* box) {
@@ -174,10 +175,16 @@ void AlbumWindow::take_copied_link(QAbstractButton* ticked) {
   if (box->add_links(links_in(copied))) program_.desktop.set_clipboard({});
 }
 
+// The next address begins with page 1 again, but for a page that the user has chosen himself.
 void AlbumWindow::take_page_number(View address, View mark) {
-  const Text page = text_between_markers(Text(address) + "&", mark, "&");
-  if (number(page) < 2) return;
-  for (const char* option : {"first_page", "last_page"}) change_option(option, page);
+  const Text typed = text_between_markers(Text(address) + "&", mark, "&");
+  const int page = std::max(1, static_cast<int>(number(typed)));
+  for (auto* box : findChildren<QSpinBox*>()) {
+    const Text option = told(box, "option");
+    const bool is_page = option == "first_page" || option == "last_page";
+    if (is_page && (page > 1 || box->value() == taken_page_)) box->setValue(page);
+  }
+  taken_page_ = page;
 }
 
 // The address with the host that the user has named for the site in 网址设置, if he did.

@@ -86,6 +86,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
   std::vector<Album> albums_;  // The albums in the list, row by row.
   Settings settings_;          // The settings, like the order, are those from when the work began.
   AlbumOrder order_;
+  int taken_page_ = 1;           // The page that the latest address named.
   QWidget* pressed_ = nullptr;   // The control that started the work; null: no work runs.
   std::shared_ptr<void> awake_;  // Held while work runs.
   bool stopping_ = false;

@@ -6,6 +6,7 @@
 #include <QDeadlineTimer>
 #include <QFileDialog>
 #include <QInputDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
@@ -100,6 +101,25 @@ TEST_F(AlbumWindowTest, TickedAlbumsAreDownloaded) {
   EXPECT_FALSE(all.isChecked());            // none of the new rows is
   static_cast<QDialog&>(*window).reject();  // Escape, with rows that would be lost
   EXPECT_TRUE(window->isVisible());
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, ThePageThatAnAddressNamesIsListed) {
+  open(u"yupoo_albums");
+  auto& address = get<QLineEdit>(u"编辑框1");
+  const auto asked = [&] {
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QApplication::sendEvent(&address, &enter);
+    wait_for_work();
+    return shop.requests().back().path;
+  };
+  const Text list = "/albums?tab=gallery&page=";
+  window->offer("https://anna.x.yupoo.com/albums?page=2");
+  EXPECT_EQ(asked(), list + "2");
+  EXPECT_EQ(asked(), list + "2");  // once more, though the address has lost its page
+  address.selectAll();
+  address.insert(QStringLiteral("anna.x.yupoo.com"));
+  EXPECT_EQ(asked(), list + "1");
   delete window;
 }
 
