@@ -71,11 +71,15 @@ Text download_page(const AlbumRun& run, const Text& picture) {
 }
 
 Shot shot_of(AlbumRun& run, const Text& thumbnail) {
-  Text address = complete_address(run.page_address, replace(thumbnail, "/t/", "/pre/", Case::any));
-  if (!run.ticked("originals")) return {.url = run.is_new(address) ? address : Text{}};
-  address = replace(address, "/pre/", "/pic/", Case::any);
-  if (!contains(address, domain_of(run)) || !run.is_new(address)) return {};
-  return {.url = address, .headers = picture_headers(download_page(run, address))};
+  const Text copy = complete_address(run.page_address, replace(thumbnail, "/t/", "/pre/", Case::any));
+  const Text original = replace(copy, "/pre/", "/pic/", Case::any);
+  if (!run.is_new(copy)) return {};
+  if (!run.ticked("originals")) return {.url = copy, .original = original};
+  if (!contains(original, domain_of(run))) return {};
+  return {.url = copy,
+          .original = original,
+          .from = {original},
+          .headers = picture_headers(download_page(run, original))};
 }
 
 void fetch_album(AlbumRun& run, Album& album) {
@@ -95,7 +99,7 @@ void fetch_album(AlbumRun& run, Album& album) {
 
 void open_download_page(AlbumRun& run, const Shot& shot) {
   if (!run.ticked("originals")) return;
-  run.send({.url = download_page(run, shot.url)});
+  run.send({.url = download_page(run, shot.original)});
   run.wait(std::chrono::milliseconds(500));
 }
 

@@ -129,8 +129,14 @@ Text save(AlbumRun& run, const Album& album, const std::vector<Text>& photos) {
   for (const Text& photo : photos) {
     const Text name = json_value(photo, "name");
     const std::vector<Text> addresses = addresses_of(run, photo);
-    shots.push_back(
-        {.url = addresses.back(), .from = addresses, .name = name, .numbered = true, .ending = ".jpg"});
+    // The site doesn't always name the larger sizes, so the original is known by the address that it shows.
+    const Text& shown = addresses.back();
+    shots.push_back({.url = shown,
+                     .original = shown + "#original",
+                     .from = addresses,
+                     .name = name,
+                     .numbered = true,
+                     .ending = ".jpg"});
     if (contains_any(json_value(photo, "is_video"), {"1", "true"}))
       shots.push_back(film_of(run, album, photo));
     notes +=

@@ -106,14 +106,17 @@ std::vector<Text> floors_in(const Text& page, int number) {
   return floors;
 }
 
-// `from` are the addresses of one file, in the order in which they are tried.
-Shot shot_of(const AlbumRun& run, const std::vector<Text>& from, const Text& name, bool film) {
-  const Text address = before(from[0], "?");  // A signature that runs out stands behind "?".
-  const View file = last_part(address);
-  return {.url = address,
-          .from = from,
+// `from` are the addresses of one file, the largest size first.
+Shot shot_of(const AlbumRun& run, std::vector<Text> from, const Text& name, bool film) {
+  // A signature that runs out stands behind "?".
+  const Text original = before(from.front(), "?"), copy = before(from.back(), "?");
+  if (!run.ticked("originals")) std::ranges::reverse(from);
+  const View file = last_part(original);
+  return {.url = copy,
+          .original = original,
+          .from = std::move(from),
           .name = run.ticked("folders") ? name : Text(file.substr(0, file.rfind('.'))),
-          .ending = film ? video_extension_from_url(address) : Text{},
+          .ending = film ? video_extension_from_url(original) : Text{},
           .video = film};
 }
 
@@ -123,10 +126,9 @@ std::vector<Shot> shots_in(const AlbumRun& run, const Text& page, int number, bo
     const Text place = json_value(floor, "floor");
     for (int count = 0; const Text& part : json_items(json_value(floor, "content"))) {
       if (json_value(part, "type") != (films ? "5" : "3")) continue;
-      std::vector<Text> from =
+      const std::vector<Text> from =
           films ? addresses_in(part, {"link"}) : addresses_in(part, {"origin_src", "big_cdn_src", "cdn_src"});
       if (from.empty()) continue;  // The film lies on another site.
-      if (!run.ticked("originals")) std::ranges::reverse(from);
       const Text name = (place.empty() ? "1" : place) + "_" + std::to_string(++count);
       shots.push_back(shot_of(run, from, name, films));
     }
@@ -204,7 +206,7 @@ void fetch_thread(AlbumRun& run, Album& thread) {
 }
 
 Text log_line(const SavedShot& saved) {
-  return saved.end == SavedShot::End::missing ? saved.shot.url + " 下载失败" : Text{};
+  return saved.end == SavedShot::End::missing ? before(saved.shot.from[0], "?") + " 下载失败" : Text{};
 }
 
 }  // namespace

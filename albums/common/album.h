@@ -24,7 +24,10 @@ Text name_of(const Album&);  // The album's title as a file may be called, else 
 
 // A picture or video of an album. A picture without an address isn't saved, but takes a number all the same.
 struct Shot {
-  Text url{};                // Later runs know the file by this address.
+  Text url{};  // Later runs know the file by this address.
+  // Where the option `originals` lets the user choose the size: later runs know the original by this address.
+  // `url` is then that of the copy, whose place the original takes.
+  Text original{};
   std::vector<Text> from{};  // Addresses that are tried in turn until the file comes; {}: only `url` is.
   Text name{};               // The file's name without its ending; "": its number.
   bool numbered = false;     // The number stands in front of the name: "3_name".
@@ -167,7 +170,7 @@ class AlbumRun : public Visit {
   File file_for(const Shot&);
   void read_numbers();
   Path free_name(const File&) const;
-  Answer fetch_first(const File&);
+  Fetched fetch_first(const File&);
   Fetched fetch(const File&);
   void take(File&, const Fetched&);
   bool store(File&, const Fetched&);

@@ -5,6 +5,7 @@
 #include "toolkit/digest.h"
 #include "toolkit/html.h"
 #include "toolkit/marks.h"
+#include "toolkit/picture.h"
 #include "visit/ahead.h"
 
 struct AlbumRun::File {
@@ -16,6 +17,7 @@ struct AlbumRun::File {
   MarkWords words{};
   Text made{};               // A digest of the marks that the picture gets.
   Path film{};               // Where a video waits until its bytes are known.
+  Text original{};           // As in `shot`, if the original is wanted and isn't there yet.
   OwnFile* known = nullptr;  // What an earlier run saved from the same address.
   bool kept = false;         // The file that is there stays as it is.
   Path place{};              // Where the file lies, or would lie if it had come.
@@ -23,7 +25,8 @@ struct AlbumRun::File {
 
 struct AlbumRun::Fetched {
   Answer answer{};
-  Text came{};  // A digest of the bytes that came.
+  Answer larger{.status = 200};  // How a larger size failed that a later try may bring.
+  Text came{};                   // A digest of the bytes that came.
 };
 
 static bool is_number(View name) {
@@ -90,8 +93,12 @@ AlbumRun::File AlbumRun::file_for(const Shot& shot) {
   if (ticked("marks") && !shot.video)
     file.made = marks_digest(settings().watermark, PictureKind::main, {.title = shot.name});
   file.ending = shot.ending.empty() ? picture_extension_from_url(url) : shot.ending;
-  file.known = own_.find({}, url);
-  file.kept = file.known && file.known->made == file.made;
+  // An original that is there stands for its copy, too.
+  const Text original = complete_address(page_address, shot.original);
+  file.known = own_.find({}, original);
+  if (!file.known && ticked("originals")) file.original = original;
+  if (!file.known) file.known = own_.find({}, url);
+  file.kept = file.known && file.known->made == file.made && file.original.empty();
   if (file.known) {
     file.place = file.known->file;
   } else if (site_.keeps_files) {
@@ -112,8 +119,9 @@ Path AlbumRun::free_name(const File& file) const {
 }
 
 // Asks the file's addresses in turn, until one of them has it.
-Answer AlbumRun::fetch_first(const File& file) {
-  Answer answer;
+AlbumRun::Fetched AlbumRun::fetch_first(const File& file) {
+  Fetched fetched;
+  Answer& answer = fetched.answer;
   for (const Text& address : file.from) {
     Request request = file.request;
     request.url = complete_address(page_address, address);
@@ -122,8 +130,9 @@ Answer AlbumRun::fetch_first(const File& file) {
     const bool is_led_away = last_part(answer.url) != last_part(request.url);
     if (is_led_away && is_placeholder(answer.url, {"/default_"})) answer.status = 404;
     if (answer.ok() || stop_asked()) break;
+    if (!file.original.empty() && answer.try_later()) fetched.larger = answer;
   }
-  return answer;
+  return fetched;
 }
 
 // Runs on other threads.
@@ -132,7 +141,7 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
   if (file.request.url.empty()) return {.answer = {.end = Answer::End::refused, .media = true}};
   if (file.kept) return {.answer = {.status = 200}};
   if (site_.before_picture) site_.before_picture(*this, file.shot);
-  Fetched fetched{.answer = fetch_first(file)};
+  Fetched fetched = fetch_first(file);
   if (!fetched.answer.ok()) return fetched;
   fetched.came = file.shot.video ? md5_of_file(file.film) : md5(fetched.answer.body);
   if (file.made.empty()) return fetched;
@@ -143,16 +152,17 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
 }
 
 void AlbumRun::take(File& file, const Fetched& fetched) {
-  const Answer& answer = fetched.answer;
+  const Answer& answer = fetched.answer.ok() ? fetched.larger : fetched.answer;
   if (!answer.ok()) missed(answer);
   if (!file.known && !file.kept) file.place = free_name(file);
-  const bool saved = answer.ok() && (file.kept || store(file, fetched));
+  const bool is_there = fetched.answer.ok() && (file.kept || store(file, fetched));
+  const bool saved = is_there && answer.ok();
   found_any_ = true;
   ++(!saved ? missing_ : file.shot.video ? videos_ : pictures_);
   outcome.new_files += saved && !file.kept;
-  if (saved || file.known) files_[http_form(file.request.url)] = file.place;
+  if (is_there || file.known) files_[http_form(file.request.url)] = file.place;
   using End = SavedShot::End;
-  const End end = file.kept ? End::kept : saved ? End::saved : End::missing;
+  const End end = !saved ? End::missing : file.kept ? End::kept : End::saved;
   if (site_.log_line)
     if (const Text line = site_.log_line({file.shot, file.number, file.place, end}); !line.empty()) log(line);
   if (file.shot.row) {
@@ -163,15 +173,30 @@ void AlbumRun::take(File& file, const Fetched& fetched) {
   show_pictures();
 }
 
+static bool is_larger(const Path& file, const Bytes& other) {
+  const auto picture = Picture::read(read_file(file).value_or("")), other_picture = Picture::read(other);
+  return picture && other_picture && picture->width() > other_picture->width();
+}
+
 bool AlbumRun::store(File& file, const Fetched& fetched) {
   OwnFile* earlier = file.known || !file.shot.replaces ? file.known : own_.at(file.place);
+  // Earlier versions didn't note which files are originals.
+  const bool stays = earlier && !file.original.empty() && is_larger(earlier->file, fetched.answer.body);
   const auto [place, is_new] =
-      own_.save(file.place, {.url = file.request.url, .came = fetched.came, .made = file.made},
-                {fetched.answer.body, file.film}, earlier);
+      stays ? OwnFiles::Saved{earlier->file}
+            : own_.save(file.place, {.url = file.request.url, .came = fetched.came, .made = file.made},
+                        {fetched.answer.body, file.film}, earlier);
   if (place.empty()) return false;
   file.place = place;
   file.kept = !is_new;
   numbers_.insert(place.stem());
+  // The largest size that the site has is known by both addresses.
+  const bool is_largest = !file.original.empty() && fetched.larger.ok();
+  if (const OwnFile* own = is_largest ? own_.at(place) : nullptr) {
+    OwnFile original = *own;
+    original.url = file.original;
+    own_.note(std::move(original));
+  }
   return true;
 }
 

@@ -7,6 +7,7 @@
 #include "tests/support/saved_files.h"
 #include "tests/support/test_picture.h"
 #include "toolkit/digest.h"
+#include "toolkit/picture.h"
 
 namespace {
 
@@ -205,12 +206,22 @@ TEST(AlbumLogins, EachQuestionGoesWithTheLogin) {
   }
 }
 
-using Files = std::set<std::string>;  // with their digests
+using Files = std::map<std::string, std::string>;  // what tells their contents, by their paths
 
 Files without(const Files& files, const Files& others) {
   Files rest;
   std::ranges::set_difference(files, others, std::inserter(rest, rest.end()));
   return rest;
+}
+
+Files files_of(const AlbumWorld& world) {
+  Files files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
+    if (entry.is_regular_file() && entry.path().extension() != ".csv")  // each run has a table of its own
+      files[entry.path()] = entry.path().extension() == ".xls"
+                                ? std::to_string(entry.file_size())  // rows may move
+                                : md5_of_file(entry);
+  return files;
 }
 
 TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
@@ -223,13 +234,7 @@ TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
   const auto download = [&] {
     world.order = order;
     world.run(*album_sites.at(GetParam()), AlbumWork::download);
-    Files files;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(world.wishes.options.save_folder))
-      if (entry.is_regular_file() && entry.path().extension() != ".csv")  // each run has a table of its own
-        files.insert(entry.path().string() + " " +
-                     (entry.path().extension() == ".xls" ? std::to_string(entry.file_size())  // rows may move
-                                                         : md5_of_file(entry)));
-    return files;
+    return files_of(world);
   };
   const Files files = download();
   const std::map<Text, int> pages = http->pages;
@@ -244,6 +249,56 @@ TEST_P(AlbumSites, LaterRunsLoseNothingAndSaveNothingTwice) {
   http->refused.clear();
   world.on_counter = [&] { world.stop.request_stop(); };
   EXPECT_EQ(without(files, download()), Files{});
+}
+
+TEST(Originals, TakeThePlaceOfTheirCopiesAndKeepIt) {
+  for (const char* site : {"qq", "ivsky", "tieba"}) {
+    const TestShop shop(site);
+    AlbumWorld world;
+    prepare(world, site);
+    const AlbumOrder order = world.order;
+    const auto download = [&](const char* originals) {
+      world.order = order;
+      world.order.options["originals"] = originals;
+      EXPECT_FALSE(world.run(*album_sites.at(site), AlbumWork::download).try_again) << site;
+      return files_of(world);
+    };
+    const auto pictures_asked = [&] {
+      return std::ranges::count_if(shop.requests(), [](const SeenRequest& request) {
+        return contains(request.path, "/psc/") || names_picture(request.path);
+      });
+    };
+    const Files copies = download(""), originals = download("1");
+    const auto path = &Files::value_type::first;
+    EXPECT_TRUE(std::ranges::equal(copies, originals, {}, path, path)) << site;
+    EXPECT_NE(copies, originals) << site;
+    const auto asked = pictures_asked();
+    EXPECT_EQ(download("1"), originals) << site;
+    EXPECT_EQ(download(""), originals) << site;
+    EXPECT_EQ(pictures_asked(), asked) << site;
+  }
+}
+
+TEST(Originals, LeaveWhatIsThereUntilTheyCome) {
+  TestShop shop("qq");
+  const auto picture = [](int width) {
+    return Reply{.body = test_picture(width, width), .type = "image/jpeg"};
+  };
+  AlbumWorld world;
+  prepare(world, "qq");
+  struct Run {
+    Reply original, copy;
+    int failed, width;
+  };
+  for (const Run& run :
+       {Run{{.status = 503}, picture(300), 1, 300},  // better than none
+        Run{{.status = 503}, picture(200), 1, 300}, Run{picture(900), picture(200), 0, 900}}) {
+    shop.answer("r.photo.store.qq.com/psc/V10a/R1!/r", run.original);
+    shop.answer("m.qpic.cn/psc/V10a/L1!/b&bo=IAOA", run.copy);
+    EXPECT_EQ(world.run(download_qq_albums, AlbumWork::download).failed, run.failed);
+    const Path file = world.wishes.options.save_folder / to_path("QQ123456789的相册/3_家 里-猫/1_猫.jpg");
+    EXPECT_EQ(Picture::read(read_file(file).value())->width(), run.width);
+  }
 }
 
 TEST(Templates, ANewOneWithAKnownNameIsSavedBesideIt) {
