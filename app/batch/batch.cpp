@@ -337,14 +337,15 @@ bool Batch::follow(Text& link, const std::stop_token& stop) {
 
 Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Text& link, bool stopped) {
   const Settings settings = host_->settings();
-  const bool whole = outcome.finished() && outcome.failed == 0 && outcome.missing.empty();
-  const bool known = is_known(link);
+  const bool has_files = outcome.finished() && outcome.failed == 0;
+  const bool whole = has_files && outcome.missing.empty(), known = is_known(link);
   const bool failed = !outcome.finished() && !stopped;
   const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
   if (whole && !known)  // An earlier version may have told of the line as it stands.
     for (const Text& told : {run_.current_link, item_address(line), line})
       tables_->drop_rows(problems_, problems_head, told);
-  if (!whole && !stopped) latest_problem_ = host_->told();
+  // Prices that a page hides are common. They don't cover why another link failed or lacks files.
+  if (!whole && !stopped && (!has_files || latest_problem_.empty())) latest_problem_ = host_->told();
   if (failed || (outcome.finished() && !whole)) note_problem(host_->told() + lacking(outcome.missing));
   if (outcome.finished()) await_disk(outcome, line, link, known);
   if (failed) failed_.push_back(line);

@@ -219,6 +219,10 @@ TEST_F(BatchTest, AnItemWithHiddenPricesLeavesTheListAndStandsInTheTable) {
   run(item, *http);
   EXPECT_EQ(window.statuses.back(), "（1/1）全部下载完毕！");
   EXPECT_FALSE(file_exists(table));
+
+  shop.page(item, hidden);
+  run("https://item.taobao.com/item.htm?id=1\n" + item, *http);
+  EXPECT_TRUE(contains(window.statuses.back(), "最近的问题：（1/2）")) << window.statuses.back();
 }
 
 TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
