@@ -341,7 +341,7 @@ Batch::Then Batch::item_ended(const Outcome& outcome, const Text& line, const Te
   const bool whole = has_files && outcome.missing.empty(), known = is_known(link);
   const bool failed = !outcome.finished() && !stopped;
   const Path full = outcome.disk_full ? folders_.on_full_disk(settings.options.save_folder) : Path();
-  if (whole && !known)  // An earlier version may have told of the line as it stands.
+  if (outcome.finished() && !known)  // An earlier batch may have told of the line as it stands.
     for (const Text& told : {run_.current_link, item_address(line), line})
       tables_->drop_rows(problems_, problems_head, told);
   // Prices that a page hides are common. They don't cover why another link failed or lacks files.

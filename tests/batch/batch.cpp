@@ -221,8 +221,12 @@ TEST_F(BatchTest, AnItemWithHiddenPricesLeavesTheListAndStandsInTheTable) {
   EXPECT_FALSE(file_exists(table));
 
   shop.page(item, hidden);
-  run("https://item.taobao.com/item.htm?id=1\n" + item, *http);
+  const Text shared = "https://m.tb.cn/h.5";
+  run(shared + "\n" + item, *http);
   EXPECT_TRUE(contains(window.statuses.back(), "最近的问题：（1/2）")) << window.statuses.back();
+  shop.redirect(shared, item);
+  run(shared, *http);
+  EXPECT_FALSE(contains(read_text(table), "m.tb.cn")) << read_text(table);
 }
 
 TEST_F(BatchTest, LinksSharedFromPhonesAreSavedAsTheirItems) {
