@@ -295,6 +295,9 @@ BrowserPage Visit::browser(PageRequest request) {
     unknown = page;
     return sites.was_let_by(request.address, refusal_of(answer, page) == Refusal::may_be_check);
   };
+  request.profile.asks_for_rest = [](const Answer& answer, View page) {
+    return is_limit(refusal_of(answer, page));
+  };
   BrowserPage page = run_.pages.get(request, run_.stop);
   if (page.end == BrowserPage::End::ready) return page;
   if (page.end == BrowserPage::End::closed) gate_closed_ = true;

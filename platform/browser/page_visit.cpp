@@ -39,24 +39,47 @@ struct Shown {  // the places in its list
   enum { protocol, state, source, start, is_at_end, extent, sent_page };
 };
 
-// Asks for the page once more, as the site sends it. Its type and its bytes, each as a letter, stand in a
-// variable that the page's own scripts can't see; true: they are on their way; false: the page allows no such
-// question, or the site leaves it open.
-const QString ask_for_sent_page = QStringLiteral(
-    "sent_page = true;"
-    "silence = new AbortController;"
-    "setTimeout(() => silence.abort(), 15000);"
-    "fetch(location.href, {"
-    "  signal: silence.signal,"
-    "  headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}"
-    "}).then(async answer => {"
-    "  if (!answer.ok) throw answer;"
-    "  const bytes = new Uint8Array(await answer.arrayBuffer());"
-    "  let letters = '';"
-    "  for (let i = 0; i < bytes.length; i += 9999)"
-    "    letters += String.fromCharCode(...bytes.subarray(i, i + 9999));"
-    "  sent_page = [answer.headers.get('Content-Type') || '', letters];"
-    "}).catch(() => { sent_page = false; });");
+// Asks for a page as the site sends it: its type, and its bytes, each as a letter. This fails where the page
+// that shows allows no such question, or the site leaves it open. What it answers with an error fails, too,
+// with the status as the reason.
+const QString fetch_page = QStringLiteral(
+    "(address, redirect) => {"
+    "  const silence = new AbortController;"
+    "  setTimeout(() => silence.abort(), 15000);"
+    "  return fetch(address, {"
+    "    redirect,"
+    "    signal: silence.signal,"
+    "    headers: {Accept: 'text/html,*/*', 'Upgrade-Insecure-Requests': 1}"
+    "  }).then(async answer => {"
+    "    if (!answer.ok) throw answer.status;"
+    "    const bytes = new Uint8Array(await answer.arrayBuffer());"
+    "    let letters = '';"
+    "    for (let i = 0; i < bytes.length; i += 9999)"
+    "      letters += String.fromCharCode(...bytes.subarray(i, i + 9999));"
+    "    return [answer.headers.get('Content-Type') || '', letters];"
+    "  });"
+    "}");
+
+// Asks for the page that shows once more. The answer stands in a variable that the page's own scripts can't
+// see; true: it is on its way; false: there is none.
+const QString ask_for_sent_page =
+    QStringLiteral(
+        "sent_page = true;"
+        "(%1)(location.href).then(page => { sent_page = page; }, () => { sent_page = false; });")
+        .arg(fetch_page);
+
+// Asks for another page of the site, where an address is given, and returns what came of the question before.
+// It follows no redirect: one leads to the login, which may forget what the user has done so far when it is
+// asked for again.
+const QString ask_for_wanted_page =
+    QStringLiteral(
+        "address => {"
+        "  const came = window.wanted_page, keep = answer => { wanted_page = answer; };"
+        "  keep();"
+        "  if (address) (%1)(address, 'manual').then(keep, keep);"
+        "  return came;"
+        "}")
+        .arg(fetch_page);
 
 // The text in the browser's view of a page's source. No page can forbid this view, but it is slow.
 const QString viewed_source = QStringLiteral(
@@ -147,6 +170,9 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
     loads_until_ = {};
     look_after(profile.settle);
   });
+  const auto begin_page = [this] { question_at_ = Clock::now() + (pause_ = limits_.question); };
+  connect(&page, &QWebEnginePage::loadStarted, this, begin_page);
+  connect(&page, &QWebEnginePage::urlChanged, this, begin_page);  // Scripts change pages without loading.
   connect(&page, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
     const bool told = loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain;
     if (viewed_.empty()) status_ = told ? loading.errorCode() : 0;
@@ -260,6 +286,7 @@ void PageVisit::judge(const QVariantList& seen) {
   // for again: it may then forget which page it guards.
   const bool may_be_page = kind == Kind::ready || kind == Kind::another ||
                            (kind == Kind::check && status_ < 400 && !is_bare(source));
+  if (user_acts() && may_be_page && kind != Kind::ready) lead_back();
   if (profile.decode && may_be_page) return read_as_sent(seen, kind, std::move(source));
 
   const bool is_wanted = kind == Kind::ready && items_before_.empty() && number_ == order_->request.number;
@@ -301,6 +328,14 @@ bool PageVisit::gives_no_page(Kind kind, View source) const {
   return order_->request.profile.is_for_people && (answer.gone() || (is_busy && kind != Kind::check));
 }
 
+// The text of a page that a script has asked for.
+Text PageVisit::text_of(const QVariantList& page) const {
+  const QByteArray bytes = page.value(1).toString().toLatin1();
+  const auto& decode = order_->request.profile.decode;
+  return decode ? decode(bytes.toStdString(), page.value(0).toString().toStdString())
+                : from_qstring(QString::fromUtf8(bytes));
+}
+
 bool PageVisit::tells(const std::function<bool(const Answer&, View page)>& question, View text) const {
   bool tells = false;
   // While the user passes a check, its answers may have the status of a limit.
@@ -314,15 +349,13 @@ bool PageVisit::tells(const std::function<bool(const Answer&, View page)>& quest
 // scripts made of it counts only where the site doesn't send the text again, or where they build what is
 // wanted.
 void PageVisit::read_as_sent(const QVariantList& seen, Kind kind, Text source) {
-  const PageProfile& profile = order_->request.profile;
   const bool is_ready = kind == Kind::ready;
   const QVariant sent = seen.value(Shown::sent_page);
   if (is_ready) keep(source);
   if (!sent.isValid()) return run(ask_for_sent_page);
   if (sent.toBool()) return;  // It is on its way.
   const QVariantList page = sent.toList();
-  Text text = profile.decode(page.value(1).toString().toLatin1().toStdString(),
-                             page.value(0).toString().toStdString());
+  Text text = text_of(page);
   if (counts(text)) return end(End::ready, std::move(text), true);
   if (Clock::now() < loads_until_) return;
   if (kind == Kind::check) return ask_user(Asked::check);
@@ -357,6 +390,30 @@ void PageVisit::view_source() {
 void PageVisit::judge_viewed(Text source) {
   if (counts(source)) return end(End::ready, std::move(source), true);
   ready_page_.empty() ? end(End::timed_out) : end(End::ready, std::move(ready_page_));
+}
+
+// Who has signed in may land on the site's front page, or on his own. Once the site gives the wanted page,
+// the window goes there, but a single time: it would take the user's pages from him again and again.
+void PageVisit::lead_back() {
+  const PageProfile& profile = order_->request.profile;
+  const QUrl shown = window_->page().url();
+  QUrl wanted = QUrl::fromUserInput(to_qstring(order_->request.address));
+  wanted.setScheme(shown.scheme());  // Links say http where pages say https.
+  // A page can't ask other hosts, and nobody asks for one that shows its own login.
+  const bool can_ask = wanted.host() == shown.host() && !wanted.matches(shown, QUrl::RemoveFragment);
+  if (is_led_back_ || closed_ || !can_ask || !profile.ready) return;
+  const bool is_due = Clock::now() > question_at_;
+  if (is_due) question_at_ = Clock::now() + (pause_ *= 2);
+  const Text address = is_due ? wanted.toEncoded().toStdString() : Text();
+  run(with_text(ask_for_wanted_page, address), [=, this, &profile](const QVariant& came) {
+    if (!came.isValid()) return;
+    const Answer answer{.status = came.toInt()};  // of an error
+    const Text text = text_of(came.toList());
+    const bool is_there = counts(text);
+    order_->ask(
+        [&] { is_led_back_ = is_there || (profile.asks_for_rest && profile.asks_for_rest(answer, text)); });
+    if (is_there) window_->page().setUrl(wanted);
+  });
 }
 
 bool PageVisit::counts(View text) const {
@@ -466,6 +523,7 @@ void PageVisit::ask_user(Asked what, View source) {
   if (std::exchange(asked_, what) != Asked::nothing) return;
   if (order_->request.number > 1) number_ = 0;
   items_before_.clear();
+  question_at_ = Clock::time_point::max();  // not before he has gone on from here
   if (told_.waits_for_user) told_.waits_for_user(true);
   window_->reveal();
   if (!is_check) qApp->installEventFilter(this);

@@ -39,6 +39,8 @@ class PageVisit final : public QObject {
     std::chrono::milliseconds hidden = std::chrono::seconds(30), user = std::chrono::minutes(10);
     std::chrono::milliseconds unknown = std::chrono::minutes(1);  // for a page that only may be a check
     std::chrono::milliseconds step{500};  // between two steps down a page that is scrolled
+    // Before the wanted page is asked for from another one. Most logins lead back to it by themselves.
+    std::chrono::milliseconds question = std::chrono::seconds(7);
   };
   struct Told {
     std::function<void(bool now)> waits_for_user{};
@@ -84,7 +86,9 @@ class PageVisit final : public QObject {
   void read_as_sent(const QVariantList& seen, Kind, Text source);
   void view_source();
   void judge_viewed(Text source);
+  Text text_of(const QVariantList& page) const;
   bool counts(View text) const;
+  void lead_back();
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   void keep(Text source);
   bool is_whole(View page) const;
@@ -108,6 +112,11 @@ class PageVisit final : public QObject {
   int reloads_left_, look_ = 0;
   Asked asked_ = Asked::nothing;
   bool closed_ = false, leaves_list_ = false;
+
+  // When the wanted page is asked for from another one, and how long after the question before.
+  Clock::time_point question_at_{};
+  std::chrono::milliseconds pause_{};
+  bool is_led_back_ = false;
 
   int status_ = 0;
   // The wanted page as its scripts have made it so far, and since when it is there. When the time is over, it

@@ -62,6 +62,8 @@ struct PageProfile {
   // Other pages that hold little may be checks that nobody has met yet. The user sees them for a while,
   // unless he has let one like this go by.
   std::function<bool(const Answer&, View page)> was_let_by{};
+  // Whether an answer says that the site is asked too often.
+  std::function<bool(const Answer&, View page)> asks_for_rest{};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
   std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading

@@ -10,6 +10,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QWebEnginePage>
+#include <atomic>
 #include <future>
 #include <set>
 #include <sstream>
@@ -362,6 +363,53 @@ TEST(Pages, WhoeverIsLedToALoginOrACheckSeesIt) {
     window_on_screen()->page().runJavaScript(QStringLiteral("location.href = 'http://item.shop.com/8'"));
     EXPECT_EQ(Service::answer(std::move(page)).end, End::ready);
   }
+}
+
+// To the front page, say.
+TEST(Pages, AreOpenedOnceTheyComeWhereALoginLeadsElsewhere) {
+  const Text login = "https://led.com/login";
+  const Reply item{.body = "<p>there", .type = "text/html"},
+      wall{.status = 302, .headers = {"Location: " + login}};
+  shop().page(login, "<input type=password>");
+  shop().page("led.com/", "<p>Welcome");
+  Service service({.hidden = 60s, .user = 60s, .question = 300ms});
+  const PageProfile profile{.ready = holds("there"),
+                            .needs_user = holds("password"),
+                            .hint = "请登录",
+                            .decode = page_bytes_to_text,
+                            .asks_for_rest = [](const Answer& answer, View) { return answer.limited(); }};
+  const auto pass_login = [&] {
+    ASSERT_TRUE(window_showing(to_qstring(login)));
+    window_on_screen()->page().runJavaScript(QStringLiteral("location = '/'"));
+  };
+  const struct {
+    Reply answer, page;  // what the site gives to a question, and to the window that comes back
+    int questions, pages;
+  } cases[] = {{item, item, 2, 2}, {item, wall, 1, 2}, {{.status = 429}, item, 1, 1}, {wall, item, 1, 1}};
+  for (const auto& [answer, page, questions, pages] : cases) {
+    std::atomic<int> asked = 0, opened = 0;
+    shop().set_guard([&](const SeenRequest& request) -> std::optional<Reply> {
+      if (request.host + request.path != "led.com/item") return {};
+      if (request.header("Sec-Fetch-Dest") == "empty") return ++asked, answer;
+      return ++opened == 1 ? wall : page;
+    });
+    const int logins = shop().requests_for(login);
+    auto wanted = service.ask("http://led.com/item", profile);
+    pass_login();
+    EXPECT_TRUE(wait_until([&] { return opened == pages && asked >= questions; }));
+    if (opened == 2 && page.status == wall.status) pass_login();
+    const bool is_there =
+        wait_until([&] { return wanted.wait_for(0s) == std::future_status::ready; }, 2500ms);
+    EXPECT_EQ(is_there, pages == 2 && page.status == item.status);
+    EXPECT_EQ(asked > questions, answer.status == wall.status) << "only a login is waited for";
+    EXPECT_EQ(opened, pages);
+    EXPECT_EQ(shop().requests_for(login), logins + 1 + (page.status == wall.status))
+        << "no question disturbs it";
+    if (!is_there) window_on_screen()->close();
+    EXPECT_EQ(Service::answer(std::move(wanted)).address,
+              is_there ? "https://led.com/item" : "https://led.com/");
+  }
+  shop().set_guard({});
 }
 
 TEST(Pages, TellWhenTheyWaitForTheUserAndWhereHeIs) {
