@@ -204,3 +204,10 @@ Refusal refusal_of(const Answer& answer, View page) {
   if (!is_limited) return Refusal::none;
   return offers_something(page) ? Refusal::may_be_check : Refusal::too_often;
 }
+
+// Shops offer it as a link, too, above any notice.
+bool wants_scan(const Answer& answer, View page) {
+  if (!is_bare(page) || refusal_of(answer, page) != Refusal::none) return false;
+  const Text shown = without_hidden(remove_parts(remove_scripts(page), "<a ", "</a>"));
+  return contains_any(strip_html_to_text(shown), {"扫码登录", "扫一扫登录", "扫描二维码登录"});
+}

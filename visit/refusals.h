@@ -15,6 +15,9 @@ bool has_login_in_title(View page);
 // Whether a page that isn't the wanted one may want something of the user. Whole pages offer a login, too.
 bool may_want_user(View page);
 
+// Whether a small page wants nothing but a code scanned with a phone. Its title may say nothing of a login.
+bool wants_scan(const Answer&, View page);
+
 // Why a page doesn't come, where nobody can change it.
 enum class Refusal {
   none,       // The site doesn't say so, or lets the user pass something.

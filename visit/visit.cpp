@@ -295,6 +295,7 @@ BrowserPage Visit::browser(PageRequest request) {
     unknown = page;
     return sites.was_let_by(request.address, refusal_of(answer, page) == Refusal::may_be_check);
   };
+  request.profile.wants_scan = wants_scan;
   request.profile.asks_for_rest = [](const Answer& answer, View page) {
     return is_limit(refusal_of(answer, page));
   };

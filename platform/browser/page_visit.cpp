@@ -374,8 +374,10 @@ void PageVisit::end_without_page(const QVariantList& seen, View source, Text tol
   const bool is_finished = comes_at_once() || stands_for(seen, slow_building);
   const bool may_tell = is_finished || (profile.is_for_people && is_bare(source));  // Lists may come late.
   if (may_tell && tells_why(told)) return end(End::timed_out, std::move(told));
-  if (!is_finished || user_acts()) return;
-  if (is_bare(source) && offers_something(source) && (profile.is_for_people || !profile.hint.empty()))
+  if (!is_finished) return;
+  // What the user sees may turn out to be a login later.
+  const bool may_be_check = is_bare(source) && offers_something(source);
+  if (user_acts() || (may_be_check && (profile.is_for_people || !profile.hint.empty())))
     return ask_user(Asked::maybe_check, source);
   if (profile.is_for_people) end(End::timed_out);
 }
@@ -513,8 +515,10 @@ void PageVisit::look_for_turn(const std::vector<Text>& items) {
 
 void PageVisit::ask_user(Asked what, View source) {
   const PageProfile& profile = order_->request.profile;
-  const bool is_check = what == Asked::check;
   if (closed_) return end(End::closed);
+  // Who scans a code with his phone touches nothing here.
+  if (asked_ != Asked::check && tells(profile.wants_scan, source)) what = Asked::check;
+  const bool is_check = what == Asked::check;
   if (asked_ >= what) return;
   if (!is_check && (profile.hint.empty() || tells(profile.was_let_by, source)))
     return end(End::timed_out, Text(source));

@@ -62,6 +62,8 @@ struct PageProfile {
   // Other pages that hold little may be checks that nobody has met yet. The user sees them for a while,
   // unless he has let one like this go by.
   std::function<bool(const Answer&, View page)> was_let_by{};
+  // Whether such a page is a login all the same, by a code that a phone scans.
+  std::function<bool(const Answer&, View page)> wants_scan{};
   // Whether an answer says that the site is asked too often.
   std::function<bool(const Answer&, View page)> asks_for_rest{};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.

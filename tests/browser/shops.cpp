@@ -238,6 +238,28 @@ TEST(PageShops, AdvertsLeadOnlyBrowsersOn) {
   shop().set_guard({});
 }
 
+// Who scans it touches nothing. Shops offer the same login as a link, above any notice.
+TEST(PageShops, ACodeForThePhoneHasTheTimeOfALogin) {
+  const Text link = lines(read_file(shops() / "dhgate_today/expected.txt").value())[0];
+  for (const auto& [words, is_login] : {std::pair{"<p>打开手机，<b>扫码</b>登录", true},
+                                        {"<a href=/in>扫码登录</a><p>请稍候", false},
+                                        {"<p>扫码登录</p><p>访问过于频繁", false}}) {
+    const Reply code{.body = "<html><meta charset=utf-8><title>DHgate</title><img src=/code.jpg>" +
+                             Text(words) +
+                             "<script>setTimeout(() => { document.cookie = 'scanned=1;path=/';"
+                             " location.reload() }, 10000)</script>"};
+    shop().set_guard([&](const SeenRequest& request) {
+      const bool is_shown = request.host == "www.dhgate.com" && !request.path.ends_with(".jpg");
+      const bool is_in = contains(request.header("Cookie"), "scanned=1");
+      return is_shown && !is_in ? std::optional(code) : std::nullopt;
+    });
+    User user({.unknown = 1s});
+    EXPECT_EQ(user.fetch(job_for(link, false).worker, link).finished(), is_login) << words;
+    EXPECT_TRUE(user.asked);
+  }
+  shop().set_guard({});
+}
+
 TEST(PageShops, AnItemThatIsGoneCostsSecondsAndOpensNoWindow) {
   const Text link = "https://detail.vip.com/detail-4-04.html";
   shop().page(link,
