@@ -42,11 +42,9 @@ class Limits : public QValidator {
   Limits(const QSpinBox& box, QLineEdit& line) : QValidator(&line), box_(box), rules_(*line.validator()) {}
   State validate(QString& text, int& place) const override {
     const State state = rules_.validate(text, place);
-    bool is_number = false;
-    const double number = QString(text).remove(box_.prefix()).remove(box_.suffix()).toDouble(&is_number);
-    if (state != Invalid || !is_number) return state;
-    const double nearest = std::clamp<double>(number, box_.minimum(), box_.maximum());
-    text = box_.prefix() + QString::number(static_cast<int>(nearest)) + box_.suffix();
+    const double number = QString(text).remove(box_.prefix()).remove(box_.suffix()).toDouble();
+    if (state != Invalid || number <= box_.maximum()) return state;
+    text = box_.prefix() + QString::number(box_.maximum()) + box_.suffix();
     return Acceptable;
   }
 

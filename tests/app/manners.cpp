@@ -132,6 +132,9 @@ TEST(Manners, ANumberThatIsTooLargeBecomesTheLargestOne) {
     EXPECT_EQ(box.value(), number) << typed;
     EXPECT_EQ(box.text(), QString::number(number) + QStringLiteral("页"));
   }
+  QTest::keyClick(&box, Qt::Key_Home);
+  QTest::keyClick(&box, Qt::Key_Minus);
+  EXPECT_EQ(box.value(), 12);
 }
 
 TEST(Manners, MarkupInAPagesTextsStaysText) {
