@@ -130,9 +130,13 @@ class Manners : public QObject {
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonDblClick:
       case QEvent::MouseButtonRelease:  // A window gets them before its parts do.
-        return object->isWindowType() && clicks_.goes_astray(static_cast<const QMouseEvent&>(*event));
+        if (object->isWindowType()) return clicks_.goes_astray(static_cast<const QMouseEvent&>(*event));
+        for (const QObject* control : {object, object->parent()})  // A number's text is a part of its box.
+          if (turns_with_wheel(control)) clicked_ = control;
+        return false;
       case QEvent::Wheel:  // It turns numbers, choices and sliders only after a click into them.
-        if (!turns_with_wheel(object) || static_cast<const QWidget*>(object)->hasFocus()) return false;
+        if (!turns_with_wheel(object)) return false;
+        if (object == clicked_ && static_cast<const QWidget*>(object)->hasFocus()) return false;
         event->ignore();
         return true;
       case QEvent::Polish:
@@ -147,6 +151,7 @@ class Manners : public QObject {
   }
 
   Clicks clicks_;
+  const QObject* clicked_ = nullptr;
 };
 }  // namespace
 

@@ -109,10 +109,10 @@ TEST(Manners, TheWheelTurnsOnlyWhatWasClicked) {
   };
   const auto values = [&] { return std::tuple(number.value(), choice.currentIndex(), slider.value()); };
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-  window.setFocus();
+  ASSERT_TRUE(number.hasFocus());  // The first control of a window has it without a click.
   for (const bool clicked : {false, true}) {
     for (QWidget* control : std::initializer_list<QWidget*>{&number, &choice, &slider}) {
-      if (clicked) control->setFocus();
+      if (clicked) QTest::mouseClick(control, Qt::RightButton);
       turn(*control);
     }
     EXPECT_EQ(values(), clicked ? std::tuple(49, 1, 47) : std::tuple(50, 0, 50));
