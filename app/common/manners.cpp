@@ -66,21 +66,23 @@ Target target_at(const QPoint& place) {
   return {control, button && !button->isCheckable() ? button->text() : QString()};
 }
 
-// Whoever clicks twice at one place means what he saw there at first. The second click does nothing to what
-// the first one has brought: another window, or 停止 in place of 立即下载.
+// Whoever clicks twice at one place, or more often, means what he saw there at first. Later clicks do nothing
+// to what the first one has brought: another window, 停止 in place of 立即下载, or a menu, which they would
+// close.
 class Clicks {
  public:
   bool goes_astray(const QMouseEvent& event) {
     if (event.type() == QEvent::MouseButtonRelease) return std::exchange(astray_, false);
     const QStyleHints& hints = *QGuiApplication::styleHints();
     const QPoint place = event.globalPosition().toPoint(), way = place - place_;
-    const bool is_second =
-        event.button() == button_ &&
-        event.timestamp() - time_ < static_cast<quint64>(hints.mouseDoubleClickInterval()) &&
-        std::max(std::abs(way.x()), std::abs(way.y())) <= hints.mouseDoubleClickDistance();
-    astray_ = is_second && target_at(place_) != target_;
+    const quint64 pause = event.timestamp() - std::exchange(time_, event.timestamp());
+    const bool is_second = event.button() == button_ &&
+                           pause < static_cast<quint64>(hints.mouseDoubleClickInterval()) &&
+                           std::max(std::abs(way.x()), std::abs(way.y())) <= hints.mouseDoubleClickDistance();
+    const bool has_menu = QApplication::activePopupWidget();
+    astray_ = is_second && (target_at(place_) != target_ || (has_menu && !had_menu_));
     if (astray_) return true;
-    place_ = place, time_ = event.timestamp(), button_ = event.button(), target_ = target_at(place);
+    place_ = place, button_ = event.button(), target_ = target_at(place), had_menu_ = has_menu;
     return false;
   }
 
@@ -89,7 +91,7 @@ class Clicks {
   quint64 time_ = 0;
   Qt::MouseButton button_ = Qt::NoButton;
   Target target_;
-  bool astray_ = false;
+  bool had_menu_ = false, astray_ = false;
 };
 
 void prepare(QObject* control) {

@@ -7,6 +7,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
@@ -88,6 +89,11 @@ TEST(Manners, TheSecondClickSparesWhatTheFirstOneBrought) {
   EXPECT_EQ(clicked.join(u' '), QStringLiteral("start up up close"));
   QTest::mouseClick(below.windowHandle(), Qt::LeftButton, {}, start.geometry().center());
   EXPECT_EQ(clicked.last(), QStringLiteral("stop"));
+  QMenu more;
+  more.addAction(QStringLiteral("more"));
+  QObject::connect(&up, &QPushButton::clicked, &more, [&] { more.popup(below.mapToGlobal(QPoint(0, 200))); });
+  click_twice(up);
+  EXPECT_TRUE(more.isVisible());
 }
 
 TEST(Manners, TheWheelTurnsOnlyWhatWasClicked) {
