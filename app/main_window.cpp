@@ -1,5 +1,6 @@
 #include "app/main_window.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QCloseEvent>
 #include <QDir>
@@ -8,6 +9,7 @@
 #include <QToolTip>
 #include <QWindow>
 #include <cmath>
+#include <ranges>
 
 #include "app/albums/album_window.h"
 #include "app/close_prompt.h"
@@ -19,7 +21,7 @@
 #include "ui_main_window.h"
 
 namespace {
-constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, patience{5000};
+constexpr std::chrono::milliseconds list_pause{300}, settings_pause{100}, desktop_pause{100}, patience{5000};
 
 // Whether the program was started inside an archive: archive programs then run it from a folder like
 // "Rar$EX01", and delete that afterwards.
@@ -342,10 +344,10 @@ void MainWindow::state(BatchState state) {
     show_status();
     mark_lines({});
   }
-  QWidget* const focused = focusWidget();
+  QWidget* const focused = focused_ ? focused_.data() : focusWidget();
   // The keyboard's focus goes to the stop button while a batch runs, then back to the list.
   const bool follows = focused == this || focused == form_->编辑框4 || focused == form_->按钮2;
-  if (follows) setFocus();
+  if (follows) focused_.clear(), setFocus();
   for (QWidget* control :
        std::initializer_list<QWidget*>{form_->编辑框4, form_->按钮12, form_->编辑框2, form_->按钮1})
     control->setEnabled(idle);
@@ -489,11 +491,55 @@ bool MainWindow::finish() {
   return ended;
 }
 
+void MainWindow::hideEvent(QHideEvent* event) {
+  if (event->spontaneous()) return;  // The window is minimized.
+  place_ = normalGeometry();
+  // Of a window that was maximized from the start, Qt knows no place, and its title would be out of sight.
+  place_.moveTop(std::max(place_.top(), geometry().top()));
+  state_ = windowState();
+  focused_ = focusWidget();
+}
+
+// The desktop would give the window a new place. It may also have given it the keyboard when it was just
+// hidden, and then the control that had it has lost it.
+void MainWindow::showEvent(QShowEvent* event) {
+  if (event->spontaneous() || place_.isNull()) return;
+  setGeometry(place_);
+  windowHandle()->setPosition(place_.topLeft());  // Else the desktop would choose the place.
+  setWindowState(state_);
+  if (focused_) focused_->setFocus();
+  focused_.clear();
+  left_with_tool_ = false;
+}
+
+// A tool that stands in the task bar takes this window along when it is minimized, and brings it back.
+bool MainWindow::eventFilter(QObject* object, QEvent* event) {
+  auto& tool = *static_cast<QWidget*>(object);
+  const bool closes = event->type() == QEvent::Close, changes = event->type() == QEvent::WindowStateChange;
+  if (closes && tool.isMinimized() && left_with_tool_) show_up();
+  if (changes && !tool.isMinimized() && left_with_tool_) come_back(tool);
+  if (changes && tool.isMinimized() && isVisible() && !isMinimized()) hide(), left_with_tool_ = true;
+  return false;
+}
+
 void MainWindow::show_up() {
   setWindowState(windowState() & ~Qt::WindowMinimized);
-  if (isHidden() && place_)
-    windowHandle()->setPosition(*place_);  // The desktop would give a hidden window a new place.
+  come_back(*this);
+}
+
+// Some desktops keep a question in front of its window only if it comes after it. They also give the keyboard
+// to each window that comes, and only then let the program choose.
+void MainWindow::come_back(QWidget& in_front) {
+  std::vector<QPointer<QWidget>> asking;  // The controls of the open questions that have the keyboard.
+  while (QWidget* question = QApplication::activeModalWidget()) {
+    asking.emplace_back(question->focusWidget() ? question->focusWidget() : question);
+    question->hide();
+  }
   show();
-  raise();
-  activateWindow();
+  in_front.raise();
+  QTimer::singleShot(desktop_pause, this, [front = QPointer<QWidget>(&in_front), asking] {
+    if (front && !QApplication::activeModalWidget()) front->activateWindow();
+    for (const auto& control : std::views::reverse(asking))
+      if (control) control->window()->show(), control->setFocus();
+  });
 }

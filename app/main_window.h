@@ -34,6 +34,9 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
 
  protected:
   void closeEvent(QCloseEvent*) override;
+  void hideEvent(QHideEvent*) override;
+  void showEvent(QShowEvent*) override;
+  bool eventFilter(QObject* tool, QEvent*) override;
   void contextMenuEvent(QContextMenuEvent*) override;
   void dragEnterEvent(QDragEnterEvent*) override;
   void dropEvent(QDropEvent*) override;
@@ -63,6 +66,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void connect_tools();
   void connect_menus();
   void show_tray_icon();
+  void come_back(QWidget& in_front);
   std::vector<std::pair<QLabel*, View>> page_links();
 
   std::vector<std::pair<QAbstractButton*, bool*>> option_boxes();
@@ -120,6 +124,10 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Path next_program_;
   QSize all_options_;  // The room that the options need side by side.
   bool small_ = false;
-  std::optional<QPoint> place_;  // Where the window stood before it was hidden.
+  // How the window stood before it was hidden, and which control had the keyboard.
+  QRect place_;
+  Qt::WindowStates state_;
+  QPointer<QWidget> focused_;
+  bool left_with_tool_ = false;  // It was hidden because a tool was minimized.
   bool quitting_ = false;
 };

@@ -55,11 +55,7 @@ void MainWindow::open_tool(auto... more) {
   if (!tool) {
     tool = new Tool(this, program_, more...);
     connect(tool, &Collector::links_taken, this, &MainWindow::take_links);
-    if constexpr (std::is_same_v<Tool, CategoryLinks>)  // Both windows leave the screen together.
-      connect(tool, &CategoryLinks::minimized, this, [this, tool](bool minimized) {
-        setHidden(minimized);
-        if (!minimized) tool->raise(), tool->activateWindow();
-      });
+    if constexpr (std::is_same_v<Tool, CategoryLinks>) tool->installEventFilter(this);
   }
   tool->showNormal();
   tool->raise();
@@ -172,9 +168,7 @@ void MainWindow::show_tray_icon() {
   tray_.setContextMenu(form_->program_menu);
   connect(&tray_, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
     if (reason != QSystemTrayIcon::Trigger) return;
-    if (!isVisible() || isMinimized()) return show_up();
-    place_ = geometry().topLeft();
-    hide();
+    !isVisible() || isMinimized() ? show_up() : hide();
   });
   tray_.show();  // The icon also comes when the desktop's panel starts after the program.
 }
@@ -249,7 +243,7 @@ void MainWindow::open_stitch_window() {
   if (!stitch_window_) {
     auto* window = new StitchWindow(preferences_.file, program_.desktop, preferences_.options.save_folder);
     window->setAttribute(Qt::WA_DeleteOnClose);
-    connect(window, &StitchWindow::minimized, this, &QWidget::setHidden);
+    window->installEventFilter(this);
     connect(window, &QObject::destroyed, this, &MainWindow::settings_changed);
     stitch_window_ = window;
   }

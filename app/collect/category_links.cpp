@@ -1,7 +1,5 @@
 #include "app/collect/category_links.h"
 
-#include <QEvent>
-
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/common/row_ticks.h"
@@ -150,14 +148,4 @@ void CategoryLinks::export_categories_clicked() {
                       return refuse(QStringLiteral("保存失败，请检查磁盘空间和文件夹权限！"));
                     tell(this, QStringLiteral("恭喜"), QStringLiteral("导出分类成功！"));
                   });
-}
-
-void CategoryLinks::closeEvent(QCloseEvent* event) {
-  if (isMinimized()) emit minimized(false);
-  Collector::closeEvent(event);
-}
-
-void CategoryLinks::changeEvent(QEvent* event) {
-  Collector::changeEvent(event);
-  if (event->type() == QEvent::WindowStateChange) emit minimized(isMinimized());
 }

@@ -13,13 +13,6 @@ class CategoryLinks : public Collector {
   CategoryLinks(QWidget* parent, const Program&);
   ~CategoryLinks() override;
 
- signals:
-  void minimized(bool);
-
- protected:
-  void changeEvent(QEvent*) override;
-  void closeEvent(QCloseEvent*) override;
-
  private:
   void connect_rows();
   void restore_category_list();

@@ -1,9 +1,9 @@
 #include "app/tools/stitch_window.h"
 
-#include <QCloseEvent>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QScrollBar>
 #include <QShortcut>
 #include <QToolTip>
@@ -170,21 +170,6 @@ void StitchWindow::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
   form_->滚动区->setMinimumWidth(form_->分组框1->minimumSizeHint().width() +
                                  form_->滚动区->verticalScrollBar()->sizeHint().width());
-}
-
-// The main window leaves and comes back together with this one.
-void StitchWindow::changeEvent(QEvent* event) {
-  QWidget::changeEvent(event);
-  if (event->type() != QEvent::WindowStateChange) return;
-  const bool was = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
-  if (was == isMinimized()) return;
-  emit minimized(isMinimized());
-  if (was) raise(), activateWindow();  // The main window has just come back, and must not cover this one.
-}
-
-void StitchWindow::closeEvent(QCloseEvent* event) {
-  if (isMinimized()) emit minimized(false);
-  QWidget::closeEvent(event);
 }
 
 void StitchWindow::connect_list() {

@@ -20,14 +20,9 @@ class StitchWindow : public QWidget {
   StitchWindow(SettingsFile&, Desktop&, const Path& save_folder);
   ~StitchWindow() override;  // Writes the window's settings into the file.
 
- signals:
-  void minimized(bool);
-
  protected:
   bool eventFilter(QObject*, QEvent*) override;
   void showEvent(QShowEvent*) override;
-  void changeEvent(QEvent*) override;
-  void closeEvent(QCloseEvent*) override;
 
  private:
   struct Setting {

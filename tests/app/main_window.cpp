@@ -448,6 +448,52 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
   }
 }
 
+TEST_F(MainWindowTest, ComesBackAsItWasAndBehindWhatIsInFront) {
+  Started program(folder);
+  const QRect place(40, 50, 900, 700);
+  program.window.setGeometry(place);
+  program.get<QWidget>(u"编辑框6").setFocus();
+  const auto hidden_as_desktops_do_it = [&] {
+    EXPECT_TRUE(program.window.isHidden());
+    program.window.move(0, 0);
+    program.window.setWindowState(Qt::WindowNoState);
+    program.window.setFocus();
+  };
+  const auto comes_back = [&](const QWidget& in_front) {
+    wait_until([&] { return QApplication::activeWindow() == &in_front; });
+    EXPECT_TRUE(program.window.isVisible());
+    EXPECT_EQ(program.window.focusWidget(), &program.get<QWidget>(u"编辑框6"));
+  };
+  for (const char16_t* tool : {u"按钮10", u"按钮4"}) {
+    program.button(tool).click();
+    wait_until(
+        [&] { return QApplication::activeWindow() && QApplication::activeWindow() != &program.window; });
+    QWidget& window = *QApplication::activeWindow();
+    for (const bool maximized : {false, true}) {
+      program.window.setWindowState(maximized ? Qt::WindowMaximized : Qt::WindowNoState);
+      window.showMinimized();
+      hidden_as_desktops_do_it();
+      window.showNormal();
+      comes_back(window);
+      EXPECT_EQ(program.window.isMaximized(), maximized);
+    }
+    program.window.setWindowState(Qt::WindowNoState);
+    EXPECT_EQ(program.window.geometry(), place);
+    window.close();
+  }
+
+  program.button(u"按钮8").click();
+  auto& settings = *program.window.findChild<AdvancedSettings*>();
+  settings.findChild<QPushButton*>(QStringLiteral("超级按钮1"))->click();
+  auto& told = *settings.findChild<QMessageBox*>();
+  program.window.hide();
+  hidden_as_desktops_do_it();
+  program.window.show_up();
+  comes_back(told);
+  told.accept();
+  EXPECT_EQ(QApplication::activeModalWidget(), &settings);
+}
+
 TEST_F(MainWindowTest, LinksThatCannotBeSavedHoldTheWindow) {
   Started program(folder);
   program.preferences.store.batch.关闭方式 = "b";
