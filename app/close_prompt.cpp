@@ -2,10 +2,10 @@
 
 #include "ui_close_prompt.h"
 
-ClosePrompt::ClosePrompt(QWidget* parent, View remembered, bool batch_runs)
+ClosePrompt::ClosePrompt(QWidget* parent, View remembered, bool is_working)
     : QDialog(parent), form_(std::make_unique<Ui::ClosePromptForm>()) {
   form_->setupUi(this);
-  const bool wait = remembered.empty() ? batch_runs : remembered == "a";
+  const bool wait = remembered.empty() ? is_working : remembered == "a";
   QRadioButton* const answer = wait ? form_->单选框1 : form_->单选框2;
   answer->setChecked(true);
   answer->setFocus();
@@ -16,11 +16,11 @@ ClosePrompt::ClosePrompt(QWidget* parent, View remembered, bool batch_runs)
 
 ClosePrompt::~ClosePrompt() = default;
 
-bool ClosePrompt::wait_for_batch() const {
+bool ClosePrompt::waits() const {
   return form_->单选框1->isChecked();
 }
 
 Text ClosePrompt::remembered() const {
   if (!form_->选择框1->isChecked()) return {};
-  return wait_for_batch() ? "a" : "b";
+  return waits() ? "a" : "b";
 }

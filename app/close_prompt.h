@@ -1,5 +1,5 @@
 #pragma once
-// Asks what closing the main window means: to wait for the batch, or to quit at once.
+// Asks what closing the main window means: to wait until nothing is at work, or to quit at once.
 #include <QDialog>
 #include <memory>
 
@@ -11,9 +11,9 @@ class ClosePromptForm;
 
 class ClosePrompt : public QDialog {
  public:
-  ClosePrompt(QWidget* parent, View remembered, bool batch_runs);
+  ClosePrompt(QWidget* parent, View remembered, bool is_working);
   ~ClosePrompt() override;
-  bool wait_for_batch() const;
+  bool waits() const;
   Text remembered() const;  // "a": wait, "b": quit at once, "": ask again
 
  private:

@@ -13,9 +13,11 @@
 
 #include "app/albums/album_window.h"
 #include "app/close_prompt.h"
+#include "app/collect/link_check.h"
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/skins.h"
+#include "app/tools/stitch_window.h"
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
 #include "ui_main_window.h"
@@ -204,6 +206,8 @@ void MainWindow::connect_options() {
     preferences_.file.write("Kolvane", "皮肤", std::to_string(skin));
     settings_changed();
   });
+  for (const QAbstractButton* box : {form_->选择框14, form_->选择框15})
+    connect(box, &QAbstractButton::toggled, this, &MainWindow::show_status);
   settings_timer_.setSingleShot(true);
   connect(&settings_timer_, &QTimer::timeout, this, &MainWindow::save_settings);
 }
@@ -337,6 +341,7 @@ void MainWindow::save_list() {
 
 void MainWindow::state(BatchState state) {
   const bool idle = state == BatchState::idle;
+  if (idle) expect_end(false);  // Only a batch that has done its list asks for it anew.
   if (state == BatchState::running) {
     remarks_.clear();
     if (repeated_ > 0) remark(repeats());  // Starting the batch also tidies the list, at the same moment.
@@ -379,7 +384,11 @@ void MainWindow::withdraw(View text) {
 }
 
 void MainWindow::show_status() {
-  const QString all = (QStringList(status_) + remarks_).join(u' ');
+  QString all = (QStringList(status_) + remarks_).join(u' ');
+  if (end_is_due_ && form_->选择框15->isChecked())
+    all += QStringLiteral(" 所有窗口都完成后自动关闭电脑。");
+  else if (end_is_due_ && form_->选择框14->isChecked())
+    all += QStringLiteral(" 所有窗口都完成后自动关闭软件。");
   form_->标签1->setText(all);
   form_->标签1->setToolTip(all);
 }
@@ -416,7 +425,34 @@ void MainWindow::mark_lines(const std::vector<Text>& failed) {
 }
 
 AfterBatch MainWindow::after_batch() {
-  return {.close_program = form_->选择框14->isChecked(), .power_off = form_->选择框15->isChecked()};
+  expect_end(is_working());
+  if (end_is_due_) return {};
+  const AfterBatch after{.close_program = form_->选择框14->isChecked(),
+                         .power_off = form_->选择框15->isChecked()};
+  if (after.close_program || after.power_off)  // Nobody may be here to take the links that were gathered.
+    for (const Collector* tool : findChildren<Collector*>())
+      if (!qobject_cast<const LinkCheck*>(tool)) take_links(tool->links(), false);  // The user had those.
+  return after;
+}
+
+bool MainWindow::is_working() const {
+  return batch_.state() != BatchState::idle || (stitch_window_ && stitch_window_->is_saving()) ||
+         std::ranges::any_of(findChildren<AlbumWindow*>(), &AlbumWindow::is_working) ||
+         std::ranges::any_of(findChildren<Collector*>(), &Collector::runs);
+}
+
+void MainWindow::work_ended() {
+  if (end_is_due_ && !is_working()) batch_.close_down();
+}
+
+void MainWindow::expect_end(bool now) {
+  end_is_due_ = now;
+  show_status();
+}
+
+void MainWindow::close_later() {
+  form_->选择框14->setChecked(true);
+  expect_end(true);
 }
 
 void MainWindow::post(std::function<void()> work) {
@@ -438,20 +474,17 @@ void MainWindow::closeEvent(QCloseEvent* event) {
   if (quitting_) return;
   const Text& way = preferences_.store.batch.关闭方式;
   if (way.empty()) return ask_how_to_close(true);
-  if (way != "a" || batch_.state() == BatchState::idle) return quit();
-  form_->选择框14->setChecked(true);
+  way == "a" && is_working() ? close_later() : quit();
 }
 
 void MainWindow::ask_how_to_close(bool closing) {
-  const bool runs = batch_.state() != BatchState::idle;
-  auto* prompt = new ClosePrompt(this, preferences_.store.batch.关闭方式, runs);
+  auto* prompt = new ClosePrompt(this, preferences_.store.batch.关闭方式, is_working());
   prompt->setAttribute(Qt::WA_DeleteOnClose);
   connect(prompt, &QDialog::accepted, this, [this, prompt, closing] {
     preferences_.store.batch.关闭方式 = prompt->remembered();
     settings_changed();
-    const bool nothing_to_wait_for = closing && batch_.state() == BatchState::idle;
-    if (!prompt->wait_for_batch() || nothing_to_wait_for) return quit();
-    form_->选择框14->setChecked(true);
+    if (!prompt->waits() || (closing && !is_working())) return quit();
+    closing ? close_later() : form_->选择框14->setChecked(true);
   });
   prompt->open();
 }

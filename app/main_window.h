@@ -13,6 +13,7 @@
 
 class QAbstractButton;
 class QLabel;
+class StitchWindow;
 struct AlbumTool;
 namespace Ui {
 class MainForm;
@@ -89,6 +90,12 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void save_list();
   void save_links_as();
 
+  bool is_working() const;
+  template <class Tool>
+  void watch_work(const Tool*);
+  void work_ended();
+  void expect_end(bool now);
+  void close_later();
   void ask_how_to_close(bool closing);
   void advanced_settings_asked();
   void open_advanced_settings();
@@ -120,7 +127,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   QSystemTrayIcon tray_;
   Batch batch_;
   Updates updates_;
-  QPointer<QWidget> stitch_window_;
+  QPointer<StitchWindow> stitch_window_;
   Path next_program_;
   QSize all_options_;  // The room that the options need side by side.
   bool small_ = false;
@@ -129,5 +136,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   Qt::WindowStates state_;
   QPointer<QWidget> focused_;
   bool left_with_tool_ = false;  // It was hidden because a tool was minimized.
+  // A batch is done, or the user has closed the window: what is ticked happens once nothing is at work.
+  bool end_is_due_ = false;
   bool quitting_ = false;
 };

@@ -48,6 +48,13 @@ void MainWindow::connect_tools() {
     });
 }
 
+// Closing a tool may end its work, too.
+template <class Tool>
+void MainWindow::watch_work(const Tool* tool) {
+  connect(tool, &Tool::work_ended, this, &MainWindow::work_ended, Qt::QueuedConnection);
+  connect(tool, &QObject::destroyed, this, &MainWindow::work_ended, Qt::QueuedConnection);
+}
+
 // Opens a tool's window only once: a second click brings it to the front.
 template <class Tool>
 void MainWindow::open_tool(auto... more) {
@@ -55,6 +62,7 @@ void MainWindow::open_tool(auto... more) {
   if (!tool) {
     tool = new Tool(this, program_, more...);
     connect(tool, &Collector::links_taken, this, &MainWindow::take_links);
+    watch_work<Collector>(tool);
     if constexpr (std::is_same_v<Tool, CategoryLinks>) tool->installEventFilter(this);
   }
   tool->showNormal();
@@ -244,6 +252,7 @@ void MainWindow::open_stitch_window() {
     auto* window = new StitchWindow(preferences_.file, program_.desktop, preferences_.options.save_folder);
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->installEventFilter(this);
+    watch_work(window);
     connect(window, &QObject::destroyed, this, &MainWindow::settings_changed);
     stitch_window_ = window;
   }
@@ -260,6 +269,7 @@ void MainWindow::open_albums(const AlbumTool& tool) {
   if (!window) {
     window = new AlbumWindow(this, program_, batch_.folders(), tool.site, tool.form);
     window->setObjectName(name);
+    watch_work(window);
     connect(window, &AlbumWindow::takes_copied_links, this, [this] { form_->选择框19->setChecked(false); });
     connect(window, &AlbumWindow::watermark_settings_asked, form_->watermark_settings, &QAction::trigger);
     // The batch refuses the links of Yupoo's albums, so the window for Yupoo begins with the first one in the

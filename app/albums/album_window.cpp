@@ -253,6 +253,7 @@ void AlbumWindow::ended() {
   stopping_ = false;
   show_work();
   if (isHidden()) deleteLater();
+  emit work_ended();
 }
 
 // Locks, unlocks and names the controls as the work needs it.

@@ -25,6 +25,7 @@ class AlbumWindow : public QDialog, private AlbumHost {
  signals:
   void takes_copied_links();  // This window takes copied links now, so no other one does.
   void watermark_settings_asked();
+  void work_ended();
 
  protected:
   void showEvent(QShowEvent*) override;

@@ -401,6 +401,10 @@ void Batch::end_of_list() {
 
 void Batch::list_ended() {
   end(failed_.empty() && with_gaps_ == 0 && albums_.empty() ? "全部下载完毕！" : "");
+  close_down();
+}
+
+void Batch::close_down() {
   const AfterBatch after = world_.window.after_batch();
   if (after.power_off) {
     world_.desktop.power_off([this] { world_.window.remark("电脑没有关闭！"); });

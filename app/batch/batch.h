@@ -33,7 +33,7 @@ class BatchWindow {
   virtual void list(const Text&) = 0;  // The tidied list, without known links. The user can undo this edit.
   virtual void remove_line(const Text&) = 0;  // The link on this line is finished.
   virtual void mark_lines(const std::vector<Text>& failed) = 0;
-  virtual AfterBatch after_batch() = 0;  // Asked when the list is done.
+  virtual AfterBatch after_batch() = 0;  // Asked when the list is done, and by `close_down`.
   virtual void quit() = 0;               // Closes the program, as 关闭程序 does.
 };
 
@@ -62,6 +62,7 @@ class Batch {
   void use(Settings);            // Called at first, and whenever the user has changed a setting.
   void start(const Text& list);  // A message tells when there is nothing to do or nowhere to write.
   void stop();                   // Takes effect between two files.
+  void close_down();             // Closes the program or the computer, as the window wishes.
   // Called before the program ends: stops the batch, and waits for the running item. Returns false when that
   // is still at work.
   bool finish(std::chrono::milliseconds most);

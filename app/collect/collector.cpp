@@ -96,9 +96,13 @@ void Collector::ended(bool is_whole, const std::function<void()>& then) {
   awake_.reset();
   for (QWidget* control : controls_.locked) control->setEnabled(true);
   controls_.progress->hide();
-  if (is_whole) return then ? then() : void();
-  status_ = QStringLiteral("出错了，结果不完整！");
-  show_status();
+  if (!is_whole) {
+    status_ = QStringLiteral("出错了，结果不完整！");
+    show_status();
+  } else if (then) {
+    then();
+  }
+  emit work_ended();
 }
 
 void Collector::search(QAbstractButton* button, std::vector<Search> searches) {

@@ -21,9 +21,12 @@ class Collector : public QDialog {
   Q_OBJECT
  public:
   ~Collector() override;
+  bool runs() const { return stop_button_ != nullptr; }
+  Text links() const;
 
  signals:
   void links_taken(const Text& lines, bool in_place_of_the_list);
+  void work_ended();
 
  protected:
   struct Controls {
@@ -45,10 +48,8 @@ class Collector : public QDialog {
   void start(QAbstractButton*, Work, std::function<void()> then = {});
   void search(QAbstractButton*, std::vector<Search>);
   void stop();
-  bool runs() const { return stop_button_ != nullptr; }
   void refuse(const QString& why);
   void hand_over();
-  Text links() const;
 
   void keyPressEvent(QKeyEvent*) override;
 

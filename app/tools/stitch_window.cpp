@@ -308,8 +308,12 @@ void StitchWindow::connect_saving() {
   connect(form_->按钮5, &QPushButton::clicked, this, &StitchWindow::start_save_sliced_pictures);
 }
 
+bool StitchWindow::is_saving() const {
+  return form_->进度条1->isVisibleTo(this);
+}
+
 void StitchWindow::switch_slice_height_boxes() {
-  const bool saving = form_->进度条1->isVisibleTo(this), fixed = form_->单选框3->isChecked();
+  const bool saving = is_saving(), fixed = form_->单选框3->isChecked();
   for (QWidget* control : std::initializer_list<QWidget*>{form_->按钮5, form_->单选框3, form_->单选框4})
     control->setEnabled(!saving);
   form_->编辑框4->setEnabled(!saving && fixed);
@@ -371,6 +375,7 @@ void StitchWindow::saved(const std::optional<LongPictureFault>& fault, bool is_c
   form_->按钮5->setText(QStringLiteral("保存图片"));
   switch_slice_height_boxes();
   if (fault) return tell(this, QStringLiteral("Tarnell提醒您："), description(*fault));
+  emit work_ended();  // After a fault the program stays, so that the user can read of it.
   const QString what =
       is_cut ? QStringLiteral("图片超出画布的部分没有保存！请勾选“自适应高度”，或者检查宽度和边距。\n\n")
              : QStringLiteral("保存成功！ ");

@@ -19,6 +19,10 @@ class StitchWindow : public QWidget {
  public:
   StitchWindow(SettingsFile&, Desktop&, const Path& save_folder);
   ~StitchWindow() override;  // Writes the window's settings into the file.
+  bool is_saving() const;
+
+ signals:
+  void work_ended();
 
  protected:
   bool eventFilter(QObject*, QEvent*) override;

@@ -171,6 +171,21 @@ TEST_F(CollectorTest, ACategoryWithoutAUsableNameIsCalledByItsNumber) {
   EXPECT_TRUE(window.isVisible());
 }
 
+TEST_F(CollectorTest, TheProgramWaitsForLinksAndKeepsThem) {
+  write_text(folder / "data" / "lb_list.zr", "http://shop100.tmall.com/category-1234.htm<!zr!>女装<?zr?>");
+  preferences.store.batch.关闭方式 = "a";
+  list().set_list("http://a.com/1\r\n");
+  QDialog& dialog = open(u"category_download");
+  get<QTreeWidget>(dialog, u"超级列表框1").topLevelItem(0)->setCheckState(0, Qt::Checked);
+  get<QSlider>(dialog, u"滑块条1").setValue(1);
+  button(dialog, u"按钮3").click();
+  window.close();
+  EXPECT_TRUE(window.isVisible());
+  wait_until([&] { return window.isHidden(); });
+  const Text saved = read_text(folder / "data/url.txt");
+  EXPECT_TRUE(saved.starts_with("http://a.com/1\r\n-------->女装<--------\r\nhttp")) << saved;
+}
+
 TEST_F(CollectorTest, AListIsReadFromThePagesThatTheUserChose) {
   QDialog& dialog = open(u"collect_page");
   get<QLineEdit>(dialog, u"编辑框1")

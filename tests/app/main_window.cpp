@@ -22,6 +22,7 @@
 
 #include "app/advanced_settings.h"
 #include "app/albums/album_tools.h"
+#include "app/albums/album_window.h"
 #include "app/common/link_box.h"
 #include "platform/gui/text.h"
 #include "tests/app/unnamed_controls.h"
@@ -445,6 +446,44 @@ TEST_F(MainWindowTest, ClosingAsksWaitsOrQuits) {
     EXPECT_EQ(program.on(u"选择框14"), then == Then::waits) << remembered << batch_runs;
     EXPECT_EQ(program.window.isHidden(), then == Then::quits) << remembered << batch_runs;
     EXPECT_TRUE(program.window.finish());
+  }
+}
+
+TEST_F(MainWindowTest, WhatIsTickedHappensOnceNothingIsAtWork) {
+  const char16_t *close_program = u"选择框14", *power_off = u"选择框15";
+  const struct {
+    const char16_t* ticked;
+    bool has_batch, stops_batch, called_off, closes;
+    int power_offs;
+  } cases[] = {{close_program, true, false, false, true, 0},
+               {power_off, true, false, false, false, 1},
+               {close_program, true, false, true, false, 0},
+               {close_program, true, true, false, false, 0},
+               {close_program, false, false, false, false, 0}};
+  TestShop shop;
+  shop.answer("huaban.com/boards/77/", {.body = "<html>", .fault = Reply::Fault::stall});
+  for (const auto& [ticked, has_batch, stops_batch, called_off, closes, power_offs] : cases) {
+    Started program(folder);
+    program.get<QAction>(u"huaban_pictures").trigger();
+    auto& album = *program.window.findChild<AlbumWindow*>();
+    auto& download = *album.findChild<QPushButton*>(QStringLiteral("按钮1"));
+    album.findChild<LinkBox*>()->set_list("https://huaban.com/boards/77/");
+    download.click();
+    program.button(ticked).click();
+    program.box().setPlainText(QStringLiteral("http://img.example.com/1.jpg"));
+    if (has_batch) program.button(u"按钮2").click();
+    if (stops_batch) program.button(u"按钮2").click();
+    wait_until([&] { return program.box().isEnabled(); });
+    EXPECT_TRUE(album.is_working() && program.window.isVisible());
+    EXPECT_EQ(program.desktop.power_offs, 0);
+    EXPECT_EQ(contains(program.status(), "自动关闭"), has_batch && !stops_batch) << program.status();
+    if (called_off) program.button(ticked).click();
+    download.click();  // stops it
+    wait_until([&] { return !album.is_working(); });
+    QApplication::processEvents();
+    EXPECT_EQ(program.window.isHidden(), closes);
+    EXPECT_EQ(program.desktop.power_offs, power_offs);
+    EXPECT_FALSE(contains(program.status(), "自动关闭") && !closes) << program.status();
   }
 }
 
