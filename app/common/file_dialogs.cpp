@@ -19,8 +19,10 @@ QFileDialog* new_dialog(QWidget* parent, const FileQuestion& question) {
 
 void take_copied_files(QLineEdit* box) {
   QObject::connect(box, &QLineEdit::textChanged, box, [box](const QString& text) {
-    const auto address = text.lastIndexOf(QStringLiteral("file:///"));  // often behind the old path
-    if (address >= 0) box->setText(QUrl(text.mid(address).trimmed()).toLocalFile());
+    // The old path often stands around the address, which ends at the cursor.
+    const QString pasted = text.left(box->cursorPosition());
+    const auto address = pasted.lastIndexOf(QStringLiteral("file:///"));
+    if (address >= 0) box->setText(QUrl(pasted.mid(address).trimmed()).toLocalFile());
   });
 }
 

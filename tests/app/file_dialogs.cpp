@@ -43,7 +43,7 @@ TEST(FileDialogs, CopiedFoldersBecomePaths) {
   QLineEdit box(QStringLiteral("/home/a/Pictures"));
   take_copied_files(&box);
   for (const char* pasted : {"file:///home/a/%E5%9B%BE%20100%25%231", "file:///home/a/图 100%25%231\r\n"}) {
-    box.end(false);
+    box.setCursorPosition(5);
     box.insert(QString::fromUtf8(pasted));
     EXPECT_EQ(box.text(), QStringLiteral("/home/a/图 100%#1"));
   }
