@@ -64,5 +64,8 @@ void connect_ticks(QTreeWidget* list, QCheckBox* all) {
   QObject::connect(list, &QTreeWidget::itemChanged, all, [all](const QTreeWidgetItem* row) {
     if (row->checkState(0) != Qt::Checked) all->setChecked(false);
   });
-  QObject::connect(list->model(), &QAbstractItemModel::modelReset, all, [all] { all->setChecked(false); });
+  // Queued, since the list also empties itself while its window is being deleted.
+  QObject::connect(
+      list->model(), &QAbstractItemModel::modelReset, all, [all] { all->setChecked(false); },
+      Qt::QueuedConnection);
 }

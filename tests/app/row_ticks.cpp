@@ -99,7 +99,17 @@ TEST_F(RowTicksTest, TheBoxForAllIsTickedOnlyWhileAllRowsAre) {
   EXPECT_FALSE(all.isChecked());
   all.click();
   list.clear();
+  QApplication::processEvents();
   EXPECT_FALSE(all.isChecked());
+}
+
+TEST(RowTicks, AWindowMayCloseWhileAllRowsAreTicked) {
+  QWidget window;
+  auto* list = new QTreeWidget(&window);
+  auto* all = new QCheckBox(&window);
+  connect_ticks(list, all);
+  new QTreeWidgetItem(list, {QStringLiteral("旗袍")});
+  all->click();
 }
 
 }  // namespace
