@@ -152,7 +152,7 @@ AlbumRun::Fetched AlbumRun::fetch(const File& file) {
 }
 
 void AlbumRun::take(File& file, const Fetched& fetched) {
-  const Answer& answer = fetched.answer.ok() ? fetched.larger : fetched.answer;
+  const Answer& answer = fetched.larger.ok() ? fetched.answer : fetched.larger;
   if (!answer.ok()) missed(answer);
   if (!file.known && !file.kept) file.place = free_name(file);
   const bool is_there = fetched.answer.ok() && (file.kept || store(file, fetched));

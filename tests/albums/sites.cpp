@@ -292,10 +292,13 @@ TEST(Originals, LeaveWhatIsThereUntilTheyCome) {
   };
   for (const Run& run :
        {Run{{.status = 503}, picture(300), 1, 300},  // better than none
-        Run{{.status = 503}, picture(200), 1, 300}, Run{picture(900), picture(200), 0, 900}}) {
+        Run{{.status = 503}, picture(200), 1, 300}, Run{{.status = 503}, {.status = 404}, 1, 300},
+        Run{picture(900), picture(200), 0, 900}}) {
     shop.answer("r.photo.store.qq.com/psc/V10a/R1!/r", run.original);
     shop.answer("m.qpic.cn/psc/V10a/L1!/b&bo=IAOA", run.copy);
-    EXPECT_EQ(world.run(download_qq_albums, AlbumWork::download).failed, run.failed);
+    const Outcome outcome = world.run(download_qq_albums, AlbumWork::download);
+    EXPECT_EQ(outcome.failed, run.failed);
+    EXPECT_EQ(outcome.try_again, run.failed > 0);
     const Path file = world.wishes.options.save_folder / to_path("QQ123456789的相册/3_家 里-猫/1_猫.jpg");
     EXPECT_EQ(Picture::read(read_file(file).value())->width(), run.width);
   }
