@@ -37,9 +37,12 @@ PageService::Options browser_options(Preferences& preferences) {
 }
 
 // The program speaks Chinese, so the buttons and menus that come from Qt do, too.
-void load_translation(QTranslator& translator) {
-  if (translator.load(QStringLiteral("qtbase_zh_CN"), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-    QApplication::installTranslator(&translator);
+void load_translations() {
+  for (const char* part : {"qtbase_zh_CN", "qtwebengine_zh_CN"}) {
+    auto* translator = new QTranslator(qApp);
+    if (translator->load(QLatin1String(part), QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+      QApplication::installTranslator(translator);
+  }
 }
 }  // namespace
 
@@ -59,8 +62,7 @@ int main(int argc, char** argv) {
   QApplication::setApplicationName(QStringLiteral("Kolvane"));
   QApplication::setQuitOnLastWindowClosed(false);
   teach_manners();
-  QTranslator translator;
-  load_translation(translator);
+  load_translations();
 
   MainWindow* shown = nullptr;
   SingleInstance instance(data_folder());

@@ -1,5 +1,6 @@
 #include "platform/browser/page_window.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QEventLoop>
@@ -57,6 +58,10 @@ class ShopPage final : public QWebEnginePage {
     box_->setTextFormat(Qt::PlainText);
     let_come_quietly(*box_);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
+    // The menu offers these, too, but a page saves no files here, and its links stay in its window.
+    for (const WebAction useless : {SavePage, DownloadLinkToDisk, DownloadImageToDisk, DownloadMediaToDisk,
+                                    ViewSource, OpenLinkInNewTab, OpenLinkInNewWindow})
+      action(useless)->setVisible(false);
     new PageFence(*this);
   }
 

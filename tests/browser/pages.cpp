@@ -4,11 +4,13 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QLibraryInfo>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <QTranslator>
 #include <QWebEnginePage>
 #include <atomic>
 #include <future>
@@ -333,6 +335,10 @@ TEST(Pages, AlwaysShowTheEndOfTheirHost) {
 }
 
 TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
+  QTranslator chinese;  // They ask in the program's language.
+  ASSERT_TRUE(
+      chinese.load(QStringLiteral("qtwebengine_zh_CN"), QLibraryInfo::path(QLibraryInfo::TranslationsPath)));
+  QApplication::installTranslator(&chinese);
   shop().page("leave.com/",
               "<body style='height: 100vh' onclick=\"location = '/login'\">"
               "<script>onbeforeunload = event => event.returnValue = 'x'</script>");
