@@ -210,6 +210,9 @@ void PageVisit::tick() {
   if (order_->stop.stop_requested()) return end(End::stopped);
   if (!ready_page_.empty() && Clock::now() > std::min(limit_, ready_since_ + limits_.hidden))
     return end(End::ready, ready_page_, !order_->request.profile.decode && is_whole(ready_page_));
+  // A question in the user's own window may have held up this page.
+  if (Clock::now() > limit_ && !user_acts() && PageWindow::refuse_question())
+    limit_ = Clock::now() + limits_.hidden;
   if (Clock::now() > limit_) return end(closed_ || user_acts() ? End::closed : End::timed_out);
   if (window_->on_screen()) window_->join_modal_window();
   if (const Text& name = order_->request.profile.script_value; !name.empty())

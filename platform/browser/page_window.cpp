@@ -4,8 +4,10 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QEventLoop>
+#include <QInputDialog>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
 #include <QSslCertificate>
@@ -18,6 +20,7 @@
 #include <QWebEngineUrlRequestInfo>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWindow>
+#include <algorithm>
 
 #include "platform/browser/fence.h"
 #include "platform/gui/text.h"
@@ -48,63 +51,110 @@ void call_for_user(QWidget& window) {
   window.activateWindow();
 }
 
-// A shop's page never waits for the user's answer: its window can go at any moment, and an open question
-// would then crash the program. Only the user's own browser window lasts, so only there a page may wait. What
-// pages write into the console is for their makers, and is dropped.
+constexpr int refused = -1;  // the answer where the program ends a question
+
+// A page may ask the user while he is at work in it. Else the answer is no: nobody may sit there. What pages
+// write into the console is for their makers, and is dropped.
 class ShopPage final : public QWebEnginePage {
  public:
   ShopPage(QWebEngineProfile& profile, PageWindow& window)
-      : QWebEnginePage(&profile, &window), window_(window), box_(new QMessageBox(&window)) {
+      : QWebEnginePage(&profile, &window), window_(&window), box_(new QMessageBox(&window)) {
     box_->setTextFormat(Qt::PlainText);
-    let_come_quietly(*box_);
     connect(this, &QWebEnginePage::certificateError, this, judge_certificate);
+    connect(this, &QWebEnginePage::loadStarted, this, [this] { at_work_ = window_ && window_->lasts(); });
+    qApp->installEventFilter(this);
     // The menu offers these, too, but a page saves no files here, and its links stay in its window.
     for (const WebAction useless : {SavePage, DownloadLinkToDisk, DownloadImageToDisk, DownloadMediaToDisk,
                                     ViewSource, OpenLinkInNewTab, OpenLinkInNewWindow})
       action(useless)->setVisible(false);
     new PageFence(*this);
   }
+  static inline QPointer<QDialog> question;  // the open one: all pages stand still until it is answered
 
  private:
+  // The page goes on while the user reads. What it shows him next waits until he has read, or is dropped
+  // where nobody may sit there.
   void javaScriptAlert(const QUrl& origin, const QString& text) override {
-    if (window_.lasts()) {
-      ask(origin, text, QMessageBox::Ok);
-    } else {
-      show(origin, text, QMessageBox::Ok);
-    }
+    if ((may_ask() || is_seen()) && !box_->isVisible()) show_message(origin, text, QMessageBox::Ok);
   }
   bool javaScriptConfirm(const QUrl& origin, const QString& text) override {
     const bool leaves =
         text == tr("Are you sure you want to leave this page? Changes that you made may not be saved.");
-    return leaves || (window_.lasts() && ask(origin, text, QMessageBox::Ok | QMessageBox::Cancel));
+    if (leaves || !may_ask()) return leaves;
+    show_message(origin, text, QMessageBox::Ok | QMessageBox::Cancel);
+    return answer_to(*box_) == QMessageBox::Ok;
   }
-  bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
+  bool javaScriptPrompt(const QUrl& origin, const QString& text, const QString& proposed,
+                        QString* written) override {
+    if (!may_ask()) return false;
+    auto* line = new QInputDialog(window_);
+    line->setAttribute(Qt::WA_DeleteOnClose);
+    line->setLabelText(text);
+    line->findChild<QLabel*>()->setTextFormat(Qt::PlainText);
+    line->setTextValue(proposed);
+    const QObject call;  // It may end before the dialog does.
+    connect(line, &QInputDialog::textValueSelected, &call, [=](const QString& text) { *written = text; });
+    show(*line, origin);
+    return answer_to(*line) == QDialog::Accepted;
+  }
   QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override { return {}; }
   void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {
   }
 
-  // All questions use one box, and the window can be closed while it is open. Else a page that asks for ever
-  // would lock the window.
-  void show(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
-    if (!window_.on_screen()) return;
-    box_->setWindowTitle(origin.host());
-    box_->setText(text);
-    box_->setStandardButtons(buttons);
-    box_->setModal(QApplication::activeWindow() != nullptr);  // A modal one always takes the keyboard.
-    box_->show();
-    call_for_user(*box_);
+  bool eventFilter(QObject* object, QEvent* event) override {
+    constexpr QEvent::Type touches[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::TouchBegin};
+    if (std::ranges::find(touches, event->type()) == std::end(touches)) return false;
+    const QWidget* view = QWebEngineView::forPage(this);
+    const auto* touched = qobject_cast<QWidget*>(object);
+    at_work_ |= view && touched && view->isAncestorOf(touched);
+    return false;
   }
-  bool ask(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
-    box_->setResult(QMessageBox::Cancel);
-    show(origin, text, buttons);
-    QEventLoop answer;
-    connect(box_, &QDialog::finished, &answer, &QEventLoop::quit);
-    if (box_->isVisible()) answer.exec();
-    return box_->result() == QMessageBox::Ok;
+  bool is_seen() const { return window_ && window_->on_screen(); }
+  bool may_ask() {
+    if (is_seen() && at_work_ && box_->isVisible()) answer_to(*box_);
+    // Behind the user's own window, which he has closed, a page might ask for ever. When he comes back, it is
+    // loaded anew.
+    if (window_ && window_->lasts() && !is_seen())
+      QMetaObject::invokeMethod(
+          this, [this] { setLifecycleState(LifecycleState::Discarded); }, Qt::QueuedConnection);
+    return is_seen() && at_work_;
   }
 
-  PageWindow& window_;
+  void show_message(const QUrl& origin, const QString& text, QMessageBox::StandardButtons buttons) {
+    box_->setText(text);
+    box_->setStandardButtons(buttons);
+    show(*box_, origin);
+  }
+  // It isn't modal, so that the user can close the window, or stop the batch, in place of an answer.
+  void show(QDialog& dialog, const QUrl& origin) {
+    dialog.setModal(false);
+    dialog.setWindowTitle(origin.host(QUrl::FullyEncoded));
+    let_come_quietly(dialog);
+    dialog.show();
+    call_for_user(dialog);
+  }
+  // The window may go meanwhile, and takes the question along, but the page must live until it has its
+  // answer.
+  int answer_to(QDialog& dialog) {
+    int answer = refused;
+    QEventLoop loop;
+    connect(&dialog, &QDialog::finished, &loop, [&](int given) {
+      answer = given;
+      loop.quit();
+    });
+    question = &dialog;
+    setParent(nullptr);
+    loop.exec();
+    question = nullptr;
+    setParent(window_);
+    if (!window_) deleteLater();
+    at_work_ &= answer != refused;
+    return answer;
+  }
+
+  const QPointer<PageWindow> window_;
   QMessageBox* const box_;
+  bool at_work_ = false;  // The user has touched the page, or named its address.
 };
 
 bool is_web(const QUrl& url) {
@@ -162,7 +212,9 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption)
   show();
 }
 
-PageWindow::~PageWindow() = default;
+PageWindow::~PageWindow() {
+  hide();
+}
 
 QWebEnginePage& PageWindow::page() const {
   return *ui_->超文本浏览框1->page();
@@ -223,7 +275,18 @@ void PageWindow::join_modal_window() {
   }
   winId();  // makes the window handle
   QWindow* owner = modal ? modal->window()->windowHandle() : nullptr;
-  if (windowHandle()->transientParent() != owner) windowHandle()->setTransientParent(owner);
+  if (windowHandle()->transientParent() == owner) return;
+  windowHandle()->setTransientParent(owner);
+  // Whether the windows of this one can be used, Qt looks up only when they get an owner.
+  for (const QWidget* part : findChildren<QWidget*>())
+    if (QWindow* window = part->windowHandle(); window && part->isWindow())
+      window->setTransientParent(window->transientParent());
+}
+
+bool PageWindow::refuse_question() {
+  const bool is_open = ShopPage::question;
+  if (is_open) ShopPage::question->done(refused);
+  return is_open;
 }
 
 bool PageWindow::lasts() const {
@@ -275,6 +338,12 @@ void PageWindow::offer_login(const LoginForm& form, View account, std::function<
 
 void PageWindow::closeEvent(QCloseEvent* event) {
   event->accept();
-  for (auto* box : findChildren<QMessageBox*>()) box->reject();
   if (when_closed) when_closed();
+}
+
+// What a page has opened goes with its window, however that leaves the screen. One that the user makes small
+// hasn't left it.
+void PageWindow::hideEvent(QHideEvent* event) {
+  if (event->spontaneous()) return;
+  for (auto* question : findChildren<QDialog*>()) question->reject();
 }

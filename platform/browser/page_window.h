@@ -24,6 +24,8 @@ class PageWindow final : public QWidget {
   void pass_for_phone();
   // While a modal window is open, only windows that belong to it can be used.
   void join_modal_window();
+  // Ends the question of a page, since all others stand still until it is answered. False: there is none.
+  static bool refuse_question();
 
   // Makes this the user's own browser window, which lasts as long as the program.
   void offer_address_line();
@@ -35,6 +37,7 @@ class PageWindow final : public QWidget {
 
  private:
   void closeEvent(QCloseEvent*) override;
+  void hideEvent(QHideEvent*) override;
   void show_address(const QUrl&);
 
   const QString caption_;

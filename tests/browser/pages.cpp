@@ -7,6 +7,7 @@
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -58,6 +59,15 @@ struct Service {
   PageService::Options options;
   PageService pages{http->cookies(), options};
 };
+
+// A page may not be ready for the first click.
+bool click(const PageWindow& window, const std::function<bool()>& done) {
+  return wait_until([&] {
+    if (done()) return true;
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(200, 200));
+    return wait_until(done, 500ms);
+  });
+}
 
 std::set<Text> sent_cookies(View address) {
   const auto requests = shop().requests();
@@ -257,7 +267,7 @@ TEST(Pages, EveryRequestEndsForItsOwnReason) {
   EXPECT_EQ(Service::answer(service.ask("http://a.com/last")).end, End::closed);
 }
 
-TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
+TEST(Pages, AskUntouchedOnlyInTheUsersOwnBrowser) {
   const Text question =
       "<meta charset=utf-8><script>fetch(origin + '/' + confirm('删除？')).then(() => alert('好'))</script>";
   for (const Text host : {"ask.com", "xn--sk-6kc.com"}) shop().page(host + "/", question);
@@ -288,6 +298,65 @@ TEST(Pages, OnlyTheUsersOwnBrowserAsksHim) {
   EXPECT_TRUE(wait_until([] { return shop().requests_for("xn--sk-6kc.com/true") == 1; }));
 }
 
+// A question can be open when its window is wanted no longer.
+TEST(Pages, AskWhoeverIsAtWorkInThemUntilTheirWindowGoes) {
+  const Text begin = "<meta charset=utf-8><body style='height: 400px' onclick=\"";
+  shop().page("ask.com/confirm", begin + "fetch('/' + confirm('同意？'))\">");
+  shop().page("ask.com/prompt", begin + "fetch('/' + prompt('验证码', 12))\">");
+  shop().page("ask.com/ever", begin + "while (!confirm('同意？')); fetch('/never')\">");
+  struct Visit {
+    explicit Visit(std::chrono::seconds limit) : service({.hidden = 60s, .user = limit}) {}
+    Service service;
+    std::stop_source stop;
+    QPointer<PageWindow> window;
+  };
+  const struct {
+    Text page, answer;
+    End end;
+    std::function<void(Visit&, QDialog&)> act;
+    std::chrono::seconds limit = 60s;
+  } cases[] = {
+      {"confirm", "true", End::closed, [](Visit&, QDialog& box) { box.findChild<QPushButton*>()->click(); }},
+      {"confirm", "false", End::closed, [](Visit&, QDialog& box) { box.reject(); }},
+      {"prompt", "12", End::closed, [](Visit&, QDialog& line) { line.accept(); }},
+      {"prompt", "null", End::closed, [](Visit&, QDialog& line) { line.reject(); }},
+      {"ever", "", End::closed, [](Visit& visit, QDialog&) { visit.window->close(); }},
+      {"ever", "", End::stopped, [](Visit& visit, QDialog&) { visit.stop.request_stop(); }},
+      {"ever", "", End::closed, [](Visit& visit, QDialog&) { visit.service.pages.close(); }},
+      {"ever", "", End::closed, [](Visit&, QDialog&) {}, 5s}};
+  for (const auto& [page, answer, end, act, limit] : cases) {
+    Visit visit(limit);
+    auto asked = visit.service.ask("http://ask.com/" + page, {.ready = holds("there"), .hint = "请登录"},
+                                   visit.stop.get_token());
+    visit.window = window_showing(to_qstring("http://ask.com/" + page));
+    ASSERT_TRUE(visit.window);
+    bool acted = false;
+    QTimer user;
+    user.callOnTimeout([&] {
+      if (acted) return;
+      for (auto* dialog : visit.window->findChildren<QDialog*>())
+        if (dialog->isVisible() && !std::exchange(acted, true)) return act(visit, *dialog);
+    });
+    user.start(50ms);
+    EXPECT_TRUE(click(*visit.window, [&] { return acted; }));
+    if (!answer.empty()) {
+      EXPECT_TRUE(wait_until([&] { return shop().requests_for("ask.com/" + answer) > 0; })) << answer;
+      visit.window->close();
+    }
+    EXPECT_EQ(Service::answer(std::move(asked)).end, end);
+    EXPECT_FALSE(window_on_screen());
+  }
+}
+
+// All pages stand still while one waits for an answer.
+TEST(Pages, HoldUpOthersWithAQuestionOnlyForAWhile) {
+  shop().page("ask.com/own", "<script>while (!confirm('?'));</script>");
+  shop().answer("ask.com/other", {.body = "<p>other", .type = "text/html", .delay = 2s});
+  Service service({.hidden = 5s, .user = 60s});
+  service.pages.open_browser({}, "http://ask.com/own");
+  EXPECT_EQ(Service::answer(service.ask("http://ask.com/other")).end, End::ready);
+}
+
 TEST(Pages, AdvertsOpenOnlyWhatTheUserClicksAndNotAsThePageAroundThem) {
   shop().answer("shop.com/",
                 {.body = "<body style='margin: 0'><iframe src=https://advert.com/ width=500 height=500>",
@@ -301,11 +370,7 @@ TEST(Pages, AdvertsOpenOnlyWhatTheUserClicksAndNotAsThePageAroundThem) {
   Service service;
   service.pages.open_browser({}, "https://shop.com/");
   const auto* address = window_on_screen()->findChild<QLineEdit*>(QStringLiteral("address"));
-  const auto opens = [] {
-    QTest::mouseClick(window_on_screen()->windowHandle(), Qt::LeftButton, {}, QPoint(200, 200));
-    return wait_until([] { return shop().requests_for("shop.com/slow") > 0; }, 500ms);
-  };
-  EXPECT_TRUE(wait_until(opens));
+  EXPECT_TRUE(click(*window_on_screen(), [] { return shop().requests_for("shop.com/slow") > 0; }));
   EXPECT_EQ(sent_cookies("shop.com/slow"), std::set<Text>{"user=7"});
   EXPECT_EQ(address->text(), QStringLiteral("https://shop.com/")) << "until the other page shows";
   EXPECT_TRUE(wait_until([&] { return address->text() == QStringLiteral("https://shop.com/slow"); }));
@@ -345,11 +410,7 @@ TEST(Pages, ThatAskWhetherToBeLeftAreLeft) {
   Service service;
   auto page = service.ask("http://leave.com/", {.ready = holds("there"), .visible = true});
   ASSERT_TRUE(wait_until(window_on_screen));
-  const auto is_left = [] {
-    QTest::mouseClick(window_on_screen()->windowHandle(), Qt::LeftButton, {}, QPoint(400, 400));
-    return wait_until([] { return shop().requests_for("leave.com/login") > 0; }, 500ms);
-  };
-  EXPECT_TRUE(wait_until(is_left));
+  EXPECT_TRUE(click(*window_on_screen(), [] { return shop().requests_for("leave.com/login") > 0; }));
   window_on_screen()->close();
   Service::answer(std::move(page));
 }
