@@ -1,6 +1,7 @@
 #include "platform/browser/page_service.h"
 
 #include <QCoreApplication>
+#include <QWebEngineNewWindowRequest>
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
@@ -96,13 +97,18 @@ std::shared_ptr<PageOrder> PageService::next_order() {
   return nullptr;
 }
 
-std::unique_ptr<PageWindow> PageService::make_window(const PageProfile& profile) {
+std::unique_ptr<PageWindow> PageService::make_window(const PageProfile& profile,
+                                                     QWebEngineNewWindowRequest* request) {
   auto window = std::make_unique<PageWindow>(*profile_, profile.hint);
+  if (request) request->openIn(&window->page());  // The page forgets what it was told before.
   connect(&window->page(), &QWebEnginePage::navigationRequested, cookies_.get(),
           &CookieBridge::bring_to_browser);
   window->when_seen = [this](const QUrl& url) {
     const std::lock_guard lock(mutex_);
     seen_sites_.insert(site_of(url.host().toStdString()));
+  };
+  window->make_second = [this, profile](QWebEngineNewWindowRequest& second) {
+    return make_window(profile, &second);
   };
   if (profile.for_phones) window->pass_for_phone();
   if (const LoginForm& login = profile.login; !login.origin.empty()) {

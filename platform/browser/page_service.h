@@ -33,7 +33,7 @@ class PageService final : public QObject, public Pages {
   void start();
   void serve_next();
   std::shared_ptr<PageOrder> next_order();
-  std::unique_ptr<PageWindow> make_window(const PageProfile&);
+  std::unique_ptr<PageWindow> make_window(const PageProfile&, QWebEngineNewWindowRequest* = nullptr);
   void load_cookies();
   void save_cookies();
   bool is_seen(View cookie_domain) const;

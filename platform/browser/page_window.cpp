@@ -17,6 +17,7 @@
 #include <QWebEnginePage>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInfo>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWindow>
@@ -194,14 +195,7 @@ PageWindow::PageWindow(QWebEngineProfile& profile, View caption)
   page->setAudioMuted(true);
   ui_->超文本浏览框1->setPage(page);
   connect(ui_->按钮1, &QPushButton::clicked, page, [page] { page->triggerAction(QWebEnginePage::Reload); });
-  // An advert may have asked for the new window. An empty page leads to its address, so that the site there
-  // gets no cookies that it keeps for its own pages.
-  connect(page, &QWebEnginePage::newWindowRequested, page, [page](const QWebEngineNewWindowRequest& request) {
-    const QString url = QString::fromLatin1(request.requestedUrl().toEncoded());
-    if (request.isUserInitiated() && is_web(request.requestedUrl()))
-      page->setHtml(QStringLiteral("<script>location.replace(\"%1\")</script>").arg(url),
-                    QUrl(QStringLiteral("about:blank")));
-  });
+  connect(page, &QWebEnginePage::newWindowRequested, this, &PageWindow::open_other);
   connect(page, &QWebEnginePage::urlChanged, this, [this](const QUrl& url) {
     if (on_screen() && when_seen) when_seen(url);
     show_address(url);
@@ -224,6 +218,36 @@ bool PageWindow::open(View address) {
   const QUrl url = QUrl::fromUserInput(to_qstring(address));
   if (is_web(url)) page().setUrl(url);
   return is_web(url);
+}
+
+// A page works together with a small or an empty window: it fills it, or waits for what it tells, as logins
+// by another site's account do. Any other address takes the place of the page.
+void PageWindow::open_other(QWebEngineNewWindowRequest& request) {
+  const QUrl url = request.requestedUrl();
+  const bool is_empty = url.scheme() == QStringLiteral("about");
+  if (!request.isUserInitiated() || !(is_web(url) || is_empty)) return;
+  if (is_empty || request.destination() == QWebEngineNewWindowRequest::InNewDialog)
+    return open_second(request);
+  // An advert may have asked for it. An empty page leads to its address, so that the site there gets no
+  // cookies that it keeps for its own pages.
+  page().setHtml(
+      QStringLiteral("<script>location.replace(\"%1\")</script>").arg(QString::fromLatin1(url.toEncoded())),
+      QUrl(QStringLiteral("about:blank")));
+}
+
+void PageWindow::open_second(QWebEngineNewWindowRequest& request) {
+  if (!on_screen()) return;
+  if (second_) second_->close();
+  second_ = make_second(request).release();
+  second_->resize(request.requestedGeometry().size().expandedTo({800, 600}));
+  second_->setParent(this, Qt::Dialog);
+  second_->setAttribute(Qt::WA_DeleteOnClose);
+  connect(&second_->page(), &QWebEnginePage::windowCloseRequested, second_, &QWidget::close);
+  // The engine gives a page its settings with its first address, and crashes without them once another page
+  // has written something into the empty window. Any change of a setting hands over all of them.
+  QWebEngineSettings& settings = *second_->page().settings();
+  settings.setDefaultTextEncoding(settings.defaultTextEncoding());
+  second_->reveal();
 }
 
 bool PageWindow::on_screen() const {
@@ -269,6 +293,7 @@ void PageWindow::pass_for_phone() {
 }
 
 void PageWindow::join_modal_window() {
+  if (parentWidget()) return;  // A second window belongs to the first.
   QWidget* modal = QApplication::activeModalWidget();
   for (QWidget* widget = modal; widget; widget = widget->parentWidget()) {
     if (widget == this) return;  // the modal window is a question of this page
@@ -346,4 +371,5 @@ void PageWindow::closeEvent(QCloseEvent* event) {
 void PageWindow::hideEvent(QHideEvent* event) {
   if (event->spontaneous()) return;
   for (auto* question : findChildren<QDialog*>()) question->reject();
+  if (second_) second_->close();
 }

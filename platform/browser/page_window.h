@@ -1,12 +1,14 @@
 #pragma once
 // The window of every page that the browser loads. A hidden one lays its page out and runs its scripts like a
 // visible one, but never comes to the screen.
+#include <QPointer>
 #include <QWebEngineView>
 #include <functional>
 #include <memory>
 
 #include "platform/browser/pages.h"
 
+class QWebEngineNewWindowRequest;
 namespace Ui {
 class PageWindow;
 }
@@ -34,12 +36,17 @@ class PageWindow final : public QWidget {
 
   std::function<void()> when_closed{};           // called when the user closes the window
   std::function<void(const QUrl&)> when_seen{};  // called when the user sees a page
+  // Makes the second window that a page asks for, to work with it.
+  std::function<std::unique_ptr<PageWindow>(QWebEngineNewWindowRequest&)> make_second{};
 
  private:
   void closeEvent(QCloseEvent*) override;
   void hideEvent(QHideEvent*) override;
+  void open_other(QWebEngineNewWindowRequest&);
+  void open_second(QWebEngineNewWindowRequest&);
   void show_address(const QUrl&);
 
   const QString caption_;
   std::unique_ptr<Ui::PageWindow> ui_;
+  QPointer<PageWindow> second_;
 };

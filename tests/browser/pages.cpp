@@ -357,6 +357,62 @@ TEST(Pages, HoldUpOthersWithAQuestionOnlyForAWhile) {
   EXPECT_EQ(Service::answer(service.ask("http://ask.com/other")).end, End::ready);
 }
 
+TEST(Pages, WorkWithASecondWindowThatGoesWithTheirs) {
+  const Text click_to = "<meta charset=utf-8><body style='height: 400px' onclick=\"",
+             many = "for (let i = 0; i < 9; ++i) open('https://partner.com/?' + i, i, 'width=500')";
+  shop().page("partner.com/", click_to + "opener.location = 'https://shop.com/item'\">登录");
+  shop().page("partner.com/closes", click_to + "window.close()\">登录");
+  shop().page("shop.com/item", "<p>there");
+  shop().page("shop.com/many", click_to + many + "\"><script>" + many + "</script>");
+  shop().page("shop.com/empty",
+              click_to +
+                  "const other = window.open('');"
+                  "setTimeout(() => { other.location = 'https://partner.com/closes' }, 100);"
+                  "setInterval(() => { if (other.closed) location = '/item' }, 100)\">");
+  shop().page(
+      "shop.com/writes",
+      "<script>function sign_in() { location = '/item' }</script>" + click_to +
+          "window.open('').document.write('<body style=height:400px onclick=opener.sign_in()>登录')\">");
+  shop().page("shop.com/router", click_to + "window.open('http://192.168.1.1/', '', 'popup')\">");
+  const auto second = []() -> PageWindow* {
+    std::vector<PageWindow*> found;
+    for (QWidget* widget : QApplication::topLevelWidgets())
+      if (auto* window = dynamic_cast<PageWindow*>(widget); window && window->parent() && window->isVisible())
+        found.push_back(window);
+    return found.size() == 1 ? found.front() : nullptr;
+  };
+  Service service;
+  const auto ask = [&](const Text& page, std::stop_token stop = {}) {
+    return service.ask("https://shop.com/" + page,
+                       {.ready = holds("<p>there"), .hint = "请登录", .for_phones = true}, stop);
+  };
+  for (const Text page : {"many", "empty", "writes"}) {
+    auto asked = ask(page);
+    const PageWindow* first = window_showing(to_qstring("https://shop.com/" + page));
+    ASSERT_TRUE(first);
+    EXPECT_FALSE(second()) << "nobody has clicked";
+    ASSERT_TRUE(click(*first, second)) << page;
+    const QString title = to_qstring(page == "writes" ? "请登录" : "partner.com：请登录");
+    EXPECT_TRUE(wait_until([&] { return second()->windowTitle() == title; })) << page;
+    EXPECT_TRUE(click(*second(), [&] { return asked.wait_for(0s) == std::future_status::ready; })) << page;
+    EXPECT_EQ(asked.get().end, End::ready) << page;
+    EXPECT_FALSE(window_on_screen());
+  }
+  const auto requests = shop().requests();
+  const auto request = std::ranges::find(requests, "partner.com", &SeenRequest::host);
+  EXPECT_EQ("User-Agent: " + request->header("User-Agent"), phone_agent);
+
+  std::stop_source stop;
+  auto stopped = ask("router", stop.get_token());
+  const PageWindow* first = window_showing(QStringLiteral("https://shop.com/router"));
+  ASSERT_TRUE(first && click(*first, second));
+  EXPECT_TRUE(wait_until([&] { return second()->page().url().scheme() == QStringLiteral("chrome"); }));
+  EXPECT_EQ(shop().requests_for("192.168.1.1/"), 0);
+  stop.request_stop();
+  EXPECT_EQ(Service::answer(std::move(stopped)).end, End::stopped);
+  EXPECT_TRUE(wait_until([] { return !window_on_screen(); }));
+}
+
 TEST(Pages, AdvertsOpenOnlyWhatTheUserClicksAndNotAsThePageAroundThem) {
   shop().answer("shop.com/",
                 {.body = "<body style='margin: 0'><iframe src=https://advert.com/ width=500 height=500>",
