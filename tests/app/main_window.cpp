@@ -461,7 +461,7 @@ TEST_F(MainWindowTest, WhatIsTickedHappensOnceNothingIsAtWork) {
                {close_program, true, true, false, false, 0},
                {close_program, false, false, false, false, 0}};
   TestShop shop;
-  shop.answer("huaban.com/boards/77/", {.body = "<html>", .fault = Reply::Fault::stall});
+  shop.answer("api.huaban.com/v3/boards/77", {.body = "{", .fault = Reply::Fault::stall});
   for (const auto& [ticked, has_batch, stops_batch, called_off, closes, power_offs] : cases) {
     Started program(folder);
     program.get<QAction>(u"huaban_pictures").trigger();
