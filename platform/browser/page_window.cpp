@@ -12,6 +12,7 @@
 #include <QPointer>
 #include <QSslCertificate>
 #include <QSslError>
+#include <QTimer>
 #include <QWebEngineCertificateError>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEnginePage>
@@ -27,6 +28,8 @@
 #include "platform/gui/text.h"
 #include "platform/site_of.h"
 #include "ui_page_window.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -132,7 +135,10 @@ class ShopPage final : public QWebEnginePage {
     dialog.setWindowTitle(origin.host(QUrl::FullyEncoded));
     let_come_quietly(dialog);
     dialog.show();
-    call_for_user(dialog);
+    // The keyboard may still be on its way back from the question before.
+    QTimer::singleShot(200ms, &dialog, [&dialog] {
+      if (dialog.isVisible()) call_for_user(dialog);
+    });
   }
   // The window may go meanwhile, and takes the question along, but the page must live until it has its
   // answer.
