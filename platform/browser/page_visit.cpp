@@ -33,10 +33,10 @@ const QString what_shows = QStringLiteral(
     "  return [location.protocol, document.readyState, document.documentElement.outerHTML,"
     "          performance.timeOrigin, page.scrollTop + innerHeight + 2 > page.scrollHeight,"
     "          [page.scrollHeight, document.links.length, document.images.length].join(),"
-    "          window.sent_page];"
+    "          window.sent_page, window.wanted_page];"
     "})()");
 struct Shown {  // the places in its list
-  enum { protocol, state, source, start, is_at_end, extent, sent_page };
+  enum { protocol, state, source, start, is_at_end, extent, sent_page, wanted_page };
 };
 
 // Asks for a page as the site sends it: its type, and its bytes, each as a letter. This fails where the page
@@ -68,18 +68,15 @@ const QString ask_for_sent_page =
         "(%1)(location.href).then(page => { sent_page = page; }, () => { sent_page = false; });")
         .arg(fetch_page);
 
-// Asks for another page of the site, where an address is given, and returns what came of the question before.
-// It follows no redirect: one leads to the login, which may forget what the user has done so far when it is
-// asked for again.
-const QString ask_for_wanted_page =
-    QStringLiteral(
-        "address => {"
-        "  const came = window.wanted_page, keep = answer => { wanted_page = answer; };"
-        "  keep();"
-        "  if (address) (%1)(address, 'manual').then(keep, keep);"
-        "  return came;"
-        "}")
-        .arg(fetch_page);
+// Asks for another page of the site, and keeps what comes of it in another such variable. It follows no
+// redirect: one leads to the login, which may forget what the user has done so far when it is asked for
+// again.
+const QString ask_for_wanted_page = QStringLiteral(
+                                        "address => {"
+                                        "  const keep = answer => { wanted_page = answer; };"
+                                        "  (%1)(address, 'manual').then(keep, keep);"
+                                        "}")
+                                        .arg(fetch_page);
 
 // The text in the browser's view of a page's source. No page can forbid this view, but it is slow.
 const QString viewed_source = QStringLiteral(
@@ -289,7 +286,7 @@ void PageVisit::judge(const QVariantList& seen) {
   // for again: it may then forget which page it guards.
   const bool may_be_page = kind == Kind::ready || kind == Kind::another ||
                            (kind == Kind::check && status_ < 400 && !is_bare(source));
-  if (user_acts() && may_be_page && kind != Kind::ready) lead_back();
+  if (user_acts() && may_be_page && kind != Kind::ready && lead_back(seen)) return;
   if (profile.decode && may_be_page) return read_as_sent(seen, kind, std::move(source));
 
   const bool is_wanted = kind == Kind::ready && items_before_.empty() && number_ == order_->request.number;
@@ -399,26 +396,28 @@ void PageVisit::judge_viewed(Text source) {
 
 // Who has signed in may land on the site's front page, or on his own. Once the site gives the wanted page,
 // the window goes there, but a single time: it would take the user's pages from him again and again.
-void PageVisit::lead_back() {
+bool PageVisit::lead_back(const QVariantList& seen) {
   const PageProfile& profile = order_->request.profile;
   const QUrl shown = window_->page().url();
   QUrl wanted = QUrl::fromUserInput(to_qstring(order_->request.address));
   wanted.setScheme(shown.scheme());  // Links say http where pages say https.
   // A page can't ask other hosts, and nobody asks for one that shows its own login.
   const bool can_ask = wanted.host() == shown.host() && !wanted.matches(shown, QUrl::RemoveFragment);
-  if (is_led_back_ || closed_ || !can_ask || !profile.ready) return;
-  const bool is_due = Clock::now() > question_at_;
-  if (is_due) question_at_ = Clock::now() + (pause_ *= 2);
-  const Text address = is_due ? wanted.toEncoded().toStdString() : Text();
-  run(with_text(ask_for_wanted_page, address), [=, this, &profile](const QVariant& came) {
-    if (!came.isValid()) return;
+  if (is_led_back_ || closed_ || !can_ask || !profile.ready) return false;
+  if (const QVariant came = seen.value(Shown::wanted_page); came.isValid()) {
     const Answer answer{.status = came.toInt()};  // of an error
     const Text text = text_of(came.toList());
     const bool is_there = counts(text);
     order_->ask(
         [&] { is_led_back_ = is_there || (profile.asks_for_rest && profile.asks_for_rest(answer, text)); });
     if (is_there) window_->page().setUrl(wanted);
-  });
+    if (is_led_back_) return is_there;
+  }
+  if (Clock::now() > question_at_) {
+    question_at_ = Clock::now() + (pause_ *= 2);
+    run(with_text(ask_for_wanted_page, wanted.toEncoded().toStdString()));
+  }
+  return false;
 }
 
 bool PageVisit::counts(View text) const {

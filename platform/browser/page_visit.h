@@ -88,7 +88,7 @@ class PageVisit final : public QObject {
   void judge_viewed(Text source);
   Text text_of(const QVariantList& page) const;
   bool counts(View text) const;
-  void lead_back();
+  bool lead_back(const QVariantList& seen);  // false: the page stays
   bool stands_for(const QVariantList& seen, std::chrono::milliseconds);
   void keep(Text source);
   bool is_whole(View page) const;

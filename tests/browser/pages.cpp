@@ -494,8 +494,9 @@ TEST(Pages, AreOpenedOnceTheyComeWhereALoginLeadsElsewhere) {
   const Reply item{.body = "<p>there", .type = "text/html"},
       wall{.status = 302, .headers = {"Location: " + login}};
   shop().page(login, "<input type=password>");
-  shop().page("led.com/", "<p>Welcome");
-  Service service({.hidden = 60s, .user = 60s, .question = 300ms});
+  const Text busy = "setInterval(() => { for (const end = Date.now() + 300; Date.now() < end;); }, 250)";
+  shop().page("led.com/", "<p>Welcome<script>" + busy + "</script>");
+  Service service({.hidden = 60s, .user = 60s, .question = 800ms});
   const PageProfile profile{.ready = holds("there"),
                             .needs_user = holds("password"),
                             .hint = "请登录",
