@@ -502,7 +502,7 @@ void MainWindow::quit() {
 }
 
 void MainWindow::save() {
-  store_size();
+  if (!isHidden()) store_size();
   save_list();
   preferences_.save();
   list_writer_.waitForDone();
@@ -526,6 +526,7 @@ bool MainWindow::finish() {
 
 void MainWindow::hideEvent(QHideEvent* event) {
   if (event->spontaneous()) return;  // The window is minimized.
+  store_size();                      // Some desktops forget that a hidden window was maximized.
   place_ = normalGeometry();
   // Of a window that was maximized from the start, Qt knows no place, and its title would be out of sight.
   place_.moveTop(std::max(place_.top(), geometry().top()));

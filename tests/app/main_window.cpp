@@ -512,6 +512,9 @@ TEST_F(MainWindowTest, ComesBackAsItWasAndBehindWhatIsInFront) {
       program.window.setWindowState(maximized ? Qt::WindowMaximized : Qt::WindowNoState);
       window.showMinimized();
       hidden_as_desktops_do_it();
+      program.window.save();
+      EXPECT_EQ(SettingsFile(folder / "config/qvmo_set.ini").read("Kolvane窗口", "宽度"),
+                maximized ? "-1" : "900");
       window.showNormal();
       comes_back(window);
       EXPECT_EQ(program.window.isMaximized(), maximized);
