@@ -564,16 +564,17 @@ void MainWindow::show_up() {
 // Some desktops keep a question in front of its window only if it comes after it. They also give the keyboard
 // to each window that comes, and only then let the program choose.
 void MainWindow::come_back(QWidget& in_front) {
-  std::vector<QPointer<QWidget>> asking;  // The controls of the open questions that have the keyboard.
-  while (QWidget* question = QApplication::activeModalWidget()) {
-    asking.emplace_back(question->focusWidget() ? question->focusWidget() : question);
-    question->hide();
-  }
+  const bool was_hidden = isHidden();
   show();
   in_front.raise();
-  QTimer::singleShot(desktop_pause, this, [front = QPointer<QWidget>(&in_front), asking] {
-    if (front && !QApplication::activeModalWidget()) front->activateWindow();
-    for (const auto& control : std::views::reverse(asking))
-      if (control) control->window()->show(), control->setFocus();
+  QTimer::singleShot(desktop_pause, &in_front, [&in_front, was_hidden] {
+    std::vector<QWidget*> questions;
+    while (was_hidden && QApplication::activeModalWidget()) {
+      questions.push_back(QApplication::activeModalWidget());
+      questions.back()->hide();
+    }
+    for (QWidget* question : std::views::reverse(questions)) question->show();
+    QWidget* question = QApplication::activeModalWidget();
+    (question ? question : &in_front)->activateWindow();
   });
 }
