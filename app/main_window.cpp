@@ -430,8 +430,8 @@ AfterBatch MainWindow::after_batch() {
   const AfterBatch after{.close_program = form_->选择框14->isChecked(),
                          .power_off = form_->选择框15->isChecked()};
   if (after.close_program || after.power_off)  // Nobody may be here to take the links that were gathered.
-    for (const Collector* tool : findChildren<Collector*>())
-      if (!qobject_cast<const LinkCheck*>(tool)) take_links(tool->links(), false);  // The user had those.
+    for (Collector* tool : findChildren<Collector*>())
+      if (!qobject_cast<LinkCheck*>(tool)) take_links(tool->take_links(), false);  // The user had those.
   return after;
 }
 

@@ -121,6 +121,12 @@ Text Collector::links() const {
   return from_qstring(controls_.links->toPlainText());
 }
 
+Text Collector::take_links() {
+  const Text taken = links();
+  controls_.links->clear();
+  return taken;
+}
+
 // The Escape key must not throw away links that took long to gather.
 void Collector::keyPressEvent(QKeyEvent* event) {
   const bool would_lose_links = runs() || !controls_.links->document()->isEmpty();

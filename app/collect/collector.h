@@ -22,7 +22,7 @@ class Collector : public QDialog {
  public:
   ~Collector() override;
   bool runs() const { return stop_button_ != nullptr; }
-  Text links() const;
+  Text take_links();  // They leave the window, so that nobody gets them twice.
 
  signals:
   void links_taken(const Text& lines, bool in_place_of_the_list);
@@ -50,6 +50,7 @@ class Collector : public QDialog {
   void stop();
   void refuse(const QString& why);
   void hand_over();
+  Text links() const;
 
   void keyPressEvent(QKeyEvent*) override;
 

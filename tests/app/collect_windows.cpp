@@ -184,6 +184,7 @@ TEST_F(CollectorTest, TheProgramWaitsForLinksAndKeepsThem) {
   wait_until([&] { return window.isHidden(); });
   const Text saved = read_text(folder / "data/url.txt");
   EXPECT_TRUE(saved.starts_with("http://a.com/1\r\n-------->女装<--------\r\nhttp")) << saved;
+  EXPECT_TRUE(get<QPlainTextEdit>(dialog, u"编辑框2").toPlainText().isEmpty()) << "they would come again";
 }
 
 TEST_F(CollectorTest, AListIsReadFromThePagesThatTheUserChose) {
