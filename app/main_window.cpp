@@ -549,10 +549,12 @@ void MainWindow::showEvent(QShowEvent* event) {
 // A tool that stands in the task bar takes this window along when it is minimized, and brings it back.
 bool MainWindow::eventFilter(QObject* object, QEvent* event) {
   auto& tool = *static_cast<QWidget*>(object);
-  const bool closes = event->type() == QEvent::Close, changes = event->type() == QEvent::WindowStateChange;
-  if (closes && tool.isMinimized() && left_with_tool_) show_up();
-  if (changes && !tool.isMinimized() && left_with_tool_) come_back(tool);
-  if (changes && tool.isMinimized() && isVisible() && !isMinimized()) hide(), left_with_tool_ = true;
+  if (event->type() == QEvent::Close && tool.isMinimized() && left_with_tool_) show_up();
+  if (event->type() != QEvent::WindowStateChange) return false;
+  const bool was_minimized = static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowMinimized;
+  if (was_minimized == tool.isMinimized()) return false;
+  if (was_minimized && left_with_tool_) come_back(tool);
+  if (!was_minimized && isVisible() && !isMinimized()) hide(), left_with_tool_ = true;
   return false;
 }
 
