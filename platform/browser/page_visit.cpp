@@ -412,6 +412,7 @@ bool PageVisit::lead_back(const QVariantList& seen) {
         [&] { is_led_back_ = is_there || (profile.asks_for_rest && profile.asks_for_rest(answer, text)); });
     if (is_there) window_->page().setUrl(wanted);
     if (is_led_back_) return is_there;
+    run(QStringLiteral("wanted_page = undefined"));  // Each answer is read only once.
   }
   if (Clock::now() > question_at_) {
     question_at_ = Clock::now() + (pause_ *= 2);
