@@ -33,8 +33,10 @@ class BatchWindow {
   virtual void list(const Text&) = 0;  // The tidied list, without known links. The user can undo this edit.
   virtual void remove_line(const Text&) = 0;  // The link on this line is finished.
   virtual void mark_lines(const std::vector<Text>& failed) = 0;
-  virtual AfterBatch after_batch() = 0;  // Asked when the list is done, and by `close_down`.
-  virtual void quit() = 0;               // Closes the program, as 关闭程序 does.
+  // Asked when the list is done. A window where other work goes on wants nothing yet, and calls `close_down`
+  // later.
+  virtual AfterBatch after_batch() = 0;
+  virtual void quit() = 0;  // Closes the program, as 关闭程序 does.
 };
 
 // The event loop of the window's thread.
