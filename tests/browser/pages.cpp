@@ -213,7 +213,8 @@ TEST(Pages, LeadNowhereInTheUsersNetworkByNameUnlessHeNamesIt) {
 
 TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   shop().page("saved.com/",
-              saved_page("<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
+              saved_page("<img src=/1_790x60.jpg><img src=/2_790x60.jpg>"
+                         "<p>saved<img src=/a.jpg><img src=/none onerror=\"fetch('/handler')\">"
                          "<iframe src=/frame></iframe><object data=/object></object><embed src=/embed>"
                          "<META http-equiv=refresh content='0;url=/next'>"
                          "<script>fetch('/script')</script><form action=/login><button autofocus>"));
@@ -226,6 +227,15 @@ TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   EXPECT_EQ(shop().requests_for("saved.com/a.jpg"), 1);
   for (const Text part : {"handler", "script", "frame", "object", "embed", "next"})
     EXPECT_EQ(shop().requests_for("saved.com/" + part), 0) << part;
+
+  window->resize(1800, 600);
+  const auto one_below_the_other = std::make_shared<bool>(false);
+  EXPECT_TRUE(wait_until([&] {
+    window->page().runJavaScript(
+        QStringLiteral("innerWidth > 1600 && document.images[1].offsetTop == 60"),
+        [one_below_the_other](const QVariant& told) { *one_below_the_other |= told.toBool(); });
+    return *one_below_the_other;
+  }));
   window->close();
   EXPECT_EQ(Service::answer(std::move(page)).end, End::closed);
 }
