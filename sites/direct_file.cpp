@@ -30,7 +30,7 @@ Bytes as_main_picture(Bytes bytes, const Settings& settings, const BatchRunState
   if (!wants_marks(marks, PictureKind::main) && !limits.limits_main) return bytes;
   std::optional<Picture> picture = Picture::read(bytes);
   if (picture)
-    apply_marks(*picture, marks, PictureKind::main, {batch.batch_subfolder, batch.items_done},
+    apply_marks(*picture, marks, PictureKind::main, {.number = batch.items_done},
                 limits.limits_main ? limits.main_width : 0);
   outcome.left_undone = !picture || picture->left_undone();
   return picture ? picture->bytes() : bytes;

@@ -267,7 +267,14 @@ Outcome run_item(const Site& site, const ItemRun& run) {
 }
 
 MarkWords Work::mark_words() const {
-  return {site.names == Names::taobao ? folder_name : mark_title, run.batch.items_done};
+  return {mark_title, run.batch.items_done};
+}
+
+// Earlier versions took the folder's name for the title on some shops, also in their notes of pictures on
+// which no text is drawn. Such pictures stay as they are.
+Text Work::marks_noted(const WatermarkSettings& marks, Kind kind) const {
+  const bool by_folder = site.names == Names::taobao && !marks.text_on(kind);
+  return marks_digest(marks, kind, {.title = by_folder ? folder_name : mark_title});
 }
 
 void Work::advance(int positions) {

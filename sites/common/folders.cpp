@@ -99,9 +99,8 @@ void open_folder(Work& work) {
   const bool in_names = work.site.folder == Folder::title_in_names || (named_by_user && options.show_title);
   if (in_names && store.naming.folder_name_in_pictures)
     work.name_suffix = (work.site.names == Names::taobao ? "" : "_") + work.folder_name;
-  if (work.site.mark_title == MarkTitle::own) work.mark_title = work.title;
+  work.mark_title = work.title;
   if (work.title.empty()) work.title = work.names.title = work.names.id;
-  if (work.site.mark_title == MarkTitle::own_or_id) work.mark_title = work.title;
 
   work.beside_others = work.site.beside_others && !options.folder_for_each_kind;
   if (!work.beside_others) {

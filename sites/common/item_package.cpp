@@ -118,7 +118,7 @@ void add_package_pictures(Item& item, const Path& package, PackageRow& row,
                           std::vector<PackagePicture> pictures) {
   Work& work = work_of(item);
   const Path folder = package.parent_path() / package.stem();
-  const Text made = marks_digest(work.settings().watermark, Kind::main, work.mark_words());
+  const Text made = work.marks_noted(work.settings().watermark, Kind::main);
   std::map<Text, Text> names;  // by address; "" for those that did not come
   std::vector<PackagePicture> missing;
   for (PackagePicture& picture : pictures) {

@@ -191,7 +191,7 @@ class PictureStep {
 
   Text made(const WatermarkSettings& marks) const {
     const Text width = rules_.widest > 0 ? std::to_string(rules_.widest) : Text{};
-    return marks_digest(marks, kind_, work_.mark_words()) + width;
+    return work_.marks_noted(marks, kind_) + width;
   }
 
   // Runs on other threads: it reads nothing that handle() changes.

@@ -56,8 +56,6 @@ enum class Folder {
   title_in_names,     // The title, which also stands in the names of pictures, if the user wants that.
   title_kolvane       // The title and "_Kolvane".
 };
-// Which title the user's text mark on pictures shows.
-enum class MarkTitle { own, own_or_id, none };
 // 下图记录.txt lists where the item's pictures came from. `item`: main pictures and colours, these by their
 // names. `item_and_batch`: the description's pictures, too, and a row in the batch's table 下图记录.xls.
 enum class Records { none, item, item_and_batch };
@@ -161,7 +159,6 @@ struct Site {
   // The item has no folder of its own, unless the user wants one for each kind of pictures. Main pictures are
   // then called as in their addresses.
   bool beside_others = false;
-  MarkTitle mark_title = MarkTitle::own;
   bool long_pause = false;  // The next link waits ten times as long as the user set.
   // Pictures that show no goods, on any host. A text is a part of their file names; with "/" in front it is
   // the beginning.

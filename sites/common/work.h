@@ -31,7 +31,7 @@ struct Work : Item {
   bool beside_others = false;  // its files lie among those of other items
   Text folder_name{}, name_suffix{};
   NameValues names{};
-  Text mark_title{};  // in the marks on pictures
+  Text mark_title{};  // in the marks on pictures; "": the item has no title
 
   int position = 0;                                 // of the progress bar
   std::size_t listed = 0;                           // pictures of the kind at work
@@ -49,6 +49,7 @@ struct Work : Item {
   View not_found = site.page.if_missing;  // the last status when page_found stays false
 
   MarkWords mark_words() const;
+  Text marks_noted(const WatermarkSettings&, Kind) const;  // what is noted of a picture that has them
   void advance(int positions);
   void look_whether_whole(const Reading&);  // A page that scripts have changed may lack something.
   // Asks the shop for something of a kind, which is told as missing where an answer lacks.

@@ -18,7 +18,6 @@ extern const Site download_sfbest_item{
           if (item.title.empty()) item.title = piece(item.page, "<title>", "</title>");
         },
     .shortcut_name = [](Item& item) { return "优选ID：" + item.value("number"); },
-    .mark_title = MarkTitle::none,
     .placeholders = {"/1.gif"},
     .main_pictures =
         [](Item& item) {

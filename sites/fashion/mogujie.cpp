@@ -54,7 +54,6 @@ extern const Site download_mogujie_item{
           if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
         },
     .folder = Folder::title,
-    .mark_title = MarkTitle::none,
     .placeholders = {"Orvi.lo"},
     .main_pictures =
         [](Item& item) {

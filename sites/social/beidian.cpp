@@ -23,7 +23,6 @@ extern const Site download_beidian_item{
                  }},
     .read_page = read_page,
     .beside_others = true,
-    .mark_title = MarkTitle::own_or_id,
     .main_pictures = [](Item& item) { return pictures(json_value(item.page, "detail_imgs")); },
     .description =
         [](Item& item) {

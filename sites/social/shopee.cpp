@@ -66,7 +66,6 @@ extern const Site download_shopee_item{
           item.article_number = item.item_code = item.id;
         },
     .beside_others = true,
-    .mark_title = MarkTitle::own_or_id,
     .main_pictures = main_pictures,
     .description =
         [](Item& item) {

@@ -48,7 +48,6 @@ extern const Site download_xiaomi_youpin_item{
           item.article_number = item.item_code = item.id;
         },
     .beside_others = true,
-    .mark_title = MarkTitle::own_or_id,
     .main_pictures = [](Item& item) { return pictures(replace(json_value(item.page, "album"), "\\", "")); },
     .description_videos =
         [](Item& item) {

@@ -46,7 +46,6 @@ extern const Site download_youzan_goods{
     .page = {.marks = {older_pictures, filled_by_scripts}},
     .read_page = read_page,
     .beside_others = true,
-    .mark_title = MarkTitle::own_or_id,
     .main_pictures = main_pictures,
     .description = description,
     .description_rules = {.late_attribute = "data-origin-src", .rewrites = paragraphs_as_lines()},

@@ -150,8 +150,8 @@ void save_pictures(Row& row, std::vector<Wanted>& pictures) {
     }
     for (const Wanted::Copy& copy : picture.copies)
       if (made.answer.ok())
-        made.copies.push_back(marked(made.answer.body, work.settings().watermark, copy.marks,
-                                     {work.run.batch.batch_subfolder, copy.number}));
+        made.copies.push_back(
+            marked(made.answer.body, work.settings().watermark, copy.marks, {row.title, copy.number}));
     return made;
   };
   work_ahead(pictures.size(), files_at_once, make, [&](std::size_t i, const Made& made) {

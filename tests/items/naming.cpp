@@ -71,34 +71,29 @@ TEST(Naming, SomeShopsTakeTheTitleWhereNoTemplateIs) {
   EXPECT_EQ(folder("", true), "Dress");
 }
 
-TEST(Naming, MarksShowTheTitleAndOfFewShopsTheNumberInItsPlace) {
-  struct Case {
-    View title;
-    MarkTitle rule;
-    bool shown;
-  };
-  const Case cases[] = {{"Dress", MarkTitle::own, true},
-                        {"Dress", MarkTitle::none, false},
-                        {"", MarkTitle::own, false},
-                        {"", MarkTitle::own_or_id, true}};
-  for (const auto& [title, rule, shown] : cases) {
-    TestShop shop("none");
-    shop.page("www.test.com/item", test_page(title, "//i.test.com/a.jpg"));
-    Site site = test_site();
-    site.mark_title = rule;
-    const auto picture = [&](WatermarkSettings::Middle middle) {
-      ItemWorld world;
-      world.wishes.watermark = {.text = {.on = true, .main = true}, .text_left = "A", .text_middle = middle};
-      world.wishes.options.folder_for_each_kind = false;
-      world.run(site, "http://www.test.com/item?id=7");
-      for (const std::string& file : world.files())
-        if (file.ends_with("/1.jpg")) return read_file(world.wishes.options.save_folder / file);
-      return std::optional<Bytes>{};
-    };
-    const auto bare = picture(WatermarkSettings::Middle::nothing);
-    ASSERT_TRUE(bare);
-    EXPECT_EQ(picture(WatermarkSettings::Middle::title) != bare, shown) << title;
-  }
+TEST(Naming, MarksShowTheTitleOfTheItemAndNothingWhereItHasNone) {
+  using Middle = WatermarkSettings::Middle;
+  for (const Names names : {Names::simple, Names::taobao})
+    for (const Text title : {"Dress", ""}) {
+      TestShop shop("none");
+      shop.page("www.test.com/item", test_page(title, "//i.test.com/a.jpg"));
+      Site site = test_site();
+      site.names = names;
+      const auto picture = [&](const Text& left, Middle middle) {
+        ItemWorld world;
+        world.wishes.watermark = {
+            .text = {.on = true, .main = true}, .text_left = left, .text_middle = middle};
+        world.wishes.options.show_title = false;  // The folder is called by the item's number.
+        world.run(site, "http://www.test.com/item?id=7");
+        for (const std::string& file : world.files())
+          if (file.ends_with("1.jpg")) return read_file(world.wishes.options.save_folder / file);
+        return std::optional<Bytes>{};
+      };
+      const auto shown = picture("A", Middle::title);
+      ASSERT_TRUE(shown);
+      EXPECT_EQ(shown, picture("A" + title, Middle::nothing)) << title;
+      EXPECT_EQ(shown == picture("A", Middle::nothing), title.empty()) << title;
+    }
 }
 
 // The files of one item with two pictures of each kind, one of them without a colour name.

@@ -37,6 +37,18 @@ TEST(DirectFile, TellsThatADamagedPictureHasNoMarks) {
     EXPECT_EQ(world.run(download_direct_file_link, "http://img.test.com/" + Text(file)).left_undone, undone);
 }
 
+TEST(DirectFile, HasNoTitleThatItsMarksCouldShow) {
+  TestShop shop("none");
+  ItemWorld world;
+  world.batch.batch_subfolder = "共下图1个地址";
+  world.wishes.watermark = {.text = {.on = true, .main = true},
+                            .text_middle = WatermarkSettings::Middle::title};
+  const Text link = "http://img.test.com/dress.jpg";
+  world.run(download_direct_file_link, link);
+  EXPECT_EQ(read_file(world.wishes.options.save_folder / world.batch.batch_subfolder / "dress.jpg"),
+            world.http->send({.url = link}, {}).body);
+}
+
 TEST(DirectFile, ComesAgainOnlyWhereTheUserHasChangedIt) {
   TestShop shop("none");
   ItemWorld world;

@@ -5,6 +5,7 @@
 #include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
 #include "toolkit/links.h"
+#include "toolkit/marks.h"
 
 namespace {
 
@@ -133,6 +134,29 @@ TEST(LocalizePackage, KnowsThePicturesOfAChangedPackageAgain) {
   ASSERT_TRUE(write_file(world.file, both));
   EXPECT_EQ(world.localize().new_files, 0);
   EXPECT_EQ(read_csv_file(read_file(world.new_file).value_or("")).records.size(), 5u);
+}
+
+TEST(LocalizePackage, PutsTheTitleOfEachRowIntoTheMarks) {
+  TestShop shop;
+  for (const Text title : {"鞋", ""}) {
+    PackageWorld world;
+    world.batch.batch_subfolder = "共下图1个地址";
+    WatermarkSettings& marks = world.wishes.watermark;
+    marks = {.text = {.on = true, .main = true},
+             .text_left = "A",
+             .text_middle = WatermarkSettings::Middle::title};
+    PackageRow row;
+    row["title"].text = title;
+    row["outer_id"].text = "7";
+    row["picture"].text = "N:1:0:|http://img.test/a.jpg;";
+    ASSERT_TRUE(write_file(world.file, package_of(row)));
+    world.localize();
+    const Bytes bare = world.http->send({.url = "http://img.test/a.jpg"}, {}).body;
+    marks = {.text = {.on = true, .main = true}, .text_left = "A" + title};
+    const Path shared = world.wishes.options.save_folder / world.batch.batch_subfolder /
+                        to_path("我的 包_CSV文件下图/CSV数据包/N.tbi");
+    EXPECT_EQ(read_file(shared), marked(bare, marks, Kind::main, {}).bytes) << title;
+  }
 }
 
 TEST(LocalizePackage, ReadsTheProgramsOwn) {
