@@ -4,6 +4,7 @@
 #include <QColorSpace>
 #include <QImageReader>
 #include <QImageWriter>
+#include <QPainter>
 #include <algorithm>
 #include <array>
 #include <mutex>
@@ -129,6 +130,15 @@ QImage in_drawable_format(const QImage& read) {
   return image;
 }
 
+QImage on_white(const QImage& picture) {
+  QImage image(picture.size(), QImage::Format_RGB32);
+  if (image.isNull()) return image;
+  image.fill(Qt::white);
+  image.setColorSpace(picture.colorSpace());
+  QPainter(&image).drawImage(0, 0, picture);
+  return image;
+}
+
 }  // namespace
 
 Text picture_extension(View file) {
@@ -160,7 +170,7 @@ struct Picture::Data {
   QImageIOHandler::Transformations turn{};  // the file's note on how the camera was held
   QSize size{};                             // of the upright picture, after all changes
   bool changeable = false, animated = false, large = false;
-  bool resized = false, left_undone = false;
+  bool resized = false, to_jpeg = false, left_undone = false;
   int quality = 100;
   std::vector<PlacedMark> marks{};
 
@@ -198,6 +208,7 @@ QImage Picture::Data::draw(QSize wanted) const {
   QImage image = View(format) == "jpeg" ? read_jpeg(file, unturned) : Reader(file, format)->read();
   if (image.isNull()) return image;
   image = in_drawable_format(image);
+  if (to_jpeg) image = on_white(image);
   if (image.size() != unturned)
     image = image.scaled(unturned, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
   if (turn) image = turned(image, turn);
@@ -208,7 +219,9 @@ QImage Picture::Data::draw(QSize wanted) const {
 }
 
 Bytes Picture::Data::write(const QImage& image) const {
+  constexpr int hardly_any_loss = 95;  // of what was packed before; 100 would make the file twice as large
   const View kind = format;
+  if (to_jpeg) return write_jpeg(image, std::min(quality, hardly_any_loss));
   if (kind == "jpeg") return write_jpeg(image, quality);
   if (kind == "gif") return write_gif(image);
   QBuffer buffer;
@@ -258,6 +271,10 @@ void Picture::resize_to_width(int most) {
   data_->resized = true;
 }
 
+void Picture::turn_into_jpeg() {
+  data_->to_jpeg = View(data_->format) != "jpeg" && data_->may_change();
+}
+
 void Picture::apply_text_watermark(const WatermarkSettings& settings, View middle) {
   if (data_->to_be_marked(settings)) data_->add(text_mark(settings, middle, data_->size), settings.quality);
 }
@@ -276,7 +293,7 @@ QImage Picture::image(QSize wanted) const {
 }
 
 Bytes Picture::bytes() {
-  if (!data_->resized && data_->marks.empty()) return data_->file;
+  if (!data_->resized && !data_->to_jpeg && data_->marks.empty()) return data_->file;
   const auto turn = data_->turn_to_draw();
   const QImage image = data_->draw(data_->size);
   Bytes changed = image.isNull() ? Bytes() : data_->write(image);

@@ -25,12 +25,13 @@ class Picture {
   int width() const;
   int height() const;
   void resize_to_width(int most);  // makes a wider picture smaller; 0: no limit
+  void turn_into_jpeg();           // clear parts become white
   void apply_text_watermark(const WatermarkSettings&, View middle);
   void apply_picture_watermark(const WatermarkSettings&);
   // The picture in this size, but never larger than it is, to be shown or joined with others. Null when it
   // can't be read.
   QImage image(QSize wanted) const;
-  Bytes bytes();  // in the file's own format; the file itself when nothing changed
+  Bytes bytes();  // in the file's own format, unless another is wanted; the file itself when nothing changed
   // Whether a change was asked for, but could not be made, as with pictures that are too large or damaged. It
   // is known for sure after bytes().
   bool left_undone() const;

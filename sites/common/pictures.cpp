@@ -86,6 +86,12 @@ bool is_counter(View address, const Bytes& file) {
   return picture && picture->width() <= 2 && picture->height() <= 2;
 }
 
+// Some servers send WebP whatever the address says. Where such a picture is called .jpg, shops refuse it.
+bool should_be_jpeg(View extension, View file) {
+  return begins_with(extension, ".j") && picture_extension(file) == ".webp";
+}
+constexpr View made_jpeg = "jpg";  // noted of a picture that came as WebP, behind its marks and width
+
 // The pictures of a colour's own page.
 struct Gallery {
   Text colour;
@@ -173,8 +179,14 @@ class PictureStep {
 
   // Whether an earlier picture comes out as it is: with the marks that it has, or left out again.
   bool stays(const OwnFile& known) const {
-    const bool is_there = !known.file.empty() && known.made == made(work_.run.host.settings().watermark);
-    return is_there || leaves_out(known);
+    return (!known.file.empty() && is_made(known)) || leaves_out(known);
+  }
+
+  bool is_made(const OwnFile& known) const {
+    const Text wanted = made(work_.run.host.settings().watermark);
+    if (known.made != wanted) return known.made == wanted + Text(made_jpeg);
+    // Earlier versions kept WebP as it came.
+    return !should_be_jpeg(to_text(known.file.extension()), read_file(known.file).value_or(""));
   }
 
   bool measures() const { return rules_.measure || rules_.narrowest > 0 || rules_.lowest > 0; }
@@ -210,10 +222,13 @@ class PictureStep {
   void change(Fetched& fetched) const {
     const WatermarkSettings marks = work_.run.host.settings().watermark;
     fetched.file.made = made(marks);
-    if (fetched.file.made.empty() && !measures()) return;
+    const bool to_jpeg =
+        should_be_jpeg(told_extension(fetched.file.url, fetched.answer.body), fetched.answer.body);
+    if (fetched.file.made.empty() && !measures() && !to_jpeg) return;
     std::optional<Picture> picture = Picture::read(fetched.answer.body);
     fetched.left_undone = !picture && !fetched.file.made.empty();
     if (!picture) return;
+    if (to_jpeg) picture->turn_into_jpeg();
     const auto widest = [&](PictureRules::Scale when) { return rules_.scale == when ? rules_.widest : 0; };
     picture->resize_to_width(widest(PictureRules::Scale::first));
     apply_marks(*picture, marks, kind_, work_.mark_words(), widest(PictureRules::Scale::before_logo));
@@ -221,6 +236,7 @@ class PictureStep {
     fetched.file.width = picture->width();
     fetched.file.height = picture->height();
     fetched.answer.body = picture->bytes();
+    if (to_jpeg && picture_extension(fetched.answer.body) == ".jpg") fetched.file.made += made_jpeg;
     fetched.left_undone = picture->left_undone();
   }
 
@@ -329,7 +345,13 @@ class PictureStep {
     return true;
   }
 
+  // What can't become a JPEG, such as an animated picture, says what it is.
   Text extension(const Text& url, View bytes) const {
+    const Text told = told_extension(url, bytes);
+    return should_be_jpeg(told, bytes) ? ".webp" : told;
+  }
+
+  Text told_extension(const Text& url, View bytes) const {
     if (rules_.always_jpg) return ".jpg";
     const bool is_gif =
         kind_ == Kind::description && work_.site.names == Names::taobao && bytes.starts_with("GIF");

@@ -6,6 +6,9 @@
 #include "tests/support/saved_files.h"
 #include "tests/support/small_disk.h"
 #include "tests/support/test_picture.h"
+#include "toolkit/digest.h"
+#include "toolkit/marks.h"
+#include "visit/own_files.h"
 
 namespace {
 
@@ -229,6 +232,55 @@ TEST(LaterRuns, FindPicturesThatBearTheNameOfTheirFolder) {
       for (const char* id : {"7", "8"})
         EXPECT_EQ(world.run(site, "http://www.test.com/item?id=" + Text(id)).new_files, new_files) << id;
     EXPECT_TRUE(world.files().contains(title + "_2/主图/" + title + "_1.jpg"));
+  }
+}
+
+// Earlier versions took the folder's name for the title, and left WebP pictures as they came.
+TEST(LaterRuns, AfterAnUpdateAskOnlyForPicturesThatComeOutOtherwise) {
+  const Bytes jpeg = test_picture(40, 40),
+              webp = read_file(shops() / "xiaohongshu_note_today/sns-webpic-qc.xhscdn.com/20260401/cc" /
+                               "1040g-bread!nd_dft_wlteh_webp_3")
+                         .value(),
+              damaged = webp.substr(0, 30) + Bytes(webp.size() - 30, 'x');
+  struct Case {
+    Bytes came;
+    bool with_title;
+    int asked;
+    const char* file;
+    const char* kind;
+  };
+  for (const auto& [came, with_title, asked, file, kind] : {Case{jpeg, false, 0, "1.jpg", ".jpg"},
+                                                            {jpeg, true, 1, "1.jpg", ".jpg"},
+                                                            {webp, false, 1, "1.jpg", ".jpg"},
+                                                            {damaged, false, 1, "1.webp", ".webp"}}) {
+    TestShop shop("none");
+    shop.page("www.test.com/item", test_page("Dress", "//i.cn/a"));
+    shop.answer("i.cn/a", {.body = came, .type = "image/jpeg"});
+    World world;
+    world.wishes.options.show_title = false;
+    world.wishes.watermark = {.text = {.on = with_title, .main = true},
+                              .picture = {.on = true, .main = true},
+                              .text_middle = WatermarkSettings::Middle::title};
+    const Path folder = world.book->claim(world.wishes.options.save_folder / "7_Kolvane", link);
+    {
+      Outcome outcome;
+      OwnFiles files(outcome, OwnFiles::Names::renewed);
+      files.open(world.book->notes(folder), folder);
+      files.save(folder / to_path("主图/1.jpg"),
+                 {.kind = Kind::main,
+                  .url = "http://i.cn/a",
+                  .came = md5(came),
+                  .made = marks_digest(world.wishes.watermark, Kind::main, {.title = "7_Kolvane"})},
+                 {.bytes = came});
+    }
+    Site site = test_site();
+    site.names = Names::taobao;
+    for (int run = 0; run < 2; ++run) {
+      world.run(site, link);
+      EXPECT_EQ(shop.requests_for("i.cn/a"), asked) << file;
+      EXPECT_EQ(world.files(), std::set<std::string>{"7_Kolvane/主图/" + Text(file)});
+      EXPECT_EQ(picture_extension(read_file(folder / "主图" / file).value_or("")), kind);
+    }
   }
 }
 

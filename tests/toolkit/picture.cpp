@@ -103,6 +103,19 @@ TEST(Picture, KeepsKindAndTransparencyWhenReduced) {
   }
 }
 
+TEST(Picture, IsWhiteWhereItWasClearOnceItIsAJpeg) {
+  auto picture = Picture::read(stored(drawn(800, 600), "webp"));
+  ASSERT_TRUE(picture);
+  picture->turn_into_jpeg();
+  const Bytes jpeg = picture->bytes();
+  EXPECT_EQ(kind_of(jpeg), "jpeg");
+  EXPECT_TRUE(near(shown(jpeg).pixel(200, 150), qRgb(255, 0, 0)));
+  EXPECT_TRUE(near(shown(jpeg).pixel(200, 450), qRgb(255, 255, 255)));
+  auto same = Picture::read(jpeg);
+  same->turn_into_jpeg();
+  EXPECT_EQ(same->bytes(), jpeg);
+}
+
 TEST(Picture, LargeOnesTakeTheMemoryOneAfterTheOther) {
   const Bytes file = stored(plain(5000, 3300, Qt::red), "png");
   const auto megabytes = [] {
