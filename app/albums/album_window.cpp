@@ -1,5 +1,6 @@
 #include "app/albums/album_window.h"
 
+#include <QCalendarWidget>
 #include <QCheckBox>
 #include <QClipboard>
 #include <QCloseEvent>
@@ -116,6 +117,8 @@ void AlbumWindow::connect_boxes() {
   for (auto* box : findChildren<QDateEdit*>()) {
     const int months = box->property("monthsBack").toInt();
     box->setDate(QDate::currentDate().addMonths(-months).addDays(months > 0));
+    // Only the end of a range moves on: posts at its beginning may still lack pictures.
+    if (months == 0) keep_at_today(box);
   }
   for (auto* box : findChildren<QComboBox*>())
     if (const auto work = work_of(box)) {
@@ -140,6 +143,27 @@ void AlbumWindow::connect_boxes() {
       connect(ticked, &QAbstractButton::toggled, this, take);  // What was copied before counts, too.
       connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, ticked, take);
     }
+  }
+}
+
+// The box follows the days until the user chooses one, be it the one that stands there.
+void AlbumWindow::keep_at_today(QDateEdit* box) {
+  at_today_.insert(box);
+  const auto chosen = [=, this] { at_today_.erase(box); };
+  connect(box, &QDateEdit::dateChanged, this, chosen);
+  connect(box->findChild<QLineEdit*>(), &QLineEdit::textEdited, this, chosen);
+  connect(box->calendarWidget(), &QCalendarWidget::clicked, this, chosen);
+  connect(box->calendarWidget(), &QCalendarWidget::activated, this, chosen);
+  // A timer that waits for midnight would be late where the computer sleeps.
+  auto* clock = new QTimer(box);
+  connect(clock, &QTimer::timeout, this, &AlbumWindow::renew_dates);
+  clock->start(std::chrono::minutes(1));
+}
+
+void AlbumWindow::renew_dates() {
+  for (QDateEdit* box : at_today_) {
+    const QSignalBlocker not_chosen(box);
+    box->setDate(QDate::currentDate());
   }
 }
 
@@ -223,6 +247,7 @@ void AlbumWindow::ask(AlbumWork work, QWidget* pressed) {
 
 void AlbumWindow::start(AlbumWork work, QWidget* pressed, const Text& answer) {
   if (pressed_) return stop();
+  renew_dates();
   order_ = order();
   order_.options["answer"] = answer;
   settings_ = program_.preferences.snapshot();

@@ -10,6 +10,7 @@
 #include "app/common/program.h"
 
 class QAbstractButton;
+class QDateEdit;
 class QPlainTextEdit;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -64,6 +65,8 @@ class AlbumWindow : public QDialog, private AlbumHost {
   void show_work();
   AlbumOrder order() const;
 
+  void keep_at_today(QDateEdit*);
+  void renew_dates();
   void keep_in(const Path& file, QPlainTextEdit*);
   void take_copied_link(QAbstractButton* box);
   void take_page_number(View address, View mark);
@@ -87,9 +90,10 @@ class AlbumWindow : public QDialog, private AlbumHost {
   std::vector<Album> albums_;  // The albums in the list, row by row.
   Settings settings_;          // The settings, like the order, are those from when the work began.
   AlbumOrder order_;
-  int taken_page_ = 1;           // The page that the latest address named.
-  QWidget* pressed_ = nullptr;   // The control that started the work; null: no work runs.
-  std::shared_ptr<void> awake_;  // Held while work runs.
+  int taken_page_ = 1;             // The page that the latest address named.
+  std::set<QDateEdit*> at_today_;  // The dates that are today's because nobody has chosen another.
+  QWidget* pressed_ = nullptr;     // The control that started the work; null: no work runs.
+  std::shared_ptr<void> awake_;    // Held while work runs.
   bool stopping_ = false;
   std::jthread worker_;  // The last member, so that the worker ends before the things that it uses.
 };

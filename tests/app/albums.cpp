@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QCheckBox>
+#include <QDateEdit>
 #include <QDeadlineTimer>
 #include <QFileDialog>
 #include <QInputDialog>
@@ -120,6 +122,27 @@ TEST_F(AlbumWindowTest, ThePageThatAnAddressNamesIsListed) {
   address.selectAll();
   address.insert(QStringLiteral("anna.x.yupoo.com"));
   EXPECT_EQ(asked(), list + "1");
+  delete window;
+}
+
+TEST_F(AlbumWindowTest, ADateThatNobodyHasChosenIsTodays) {
+  shop.page("www.szwego.com/album/personal/all", R"({"errcode":0,"result":{"items":[]}})");
+  open(u"weishang_albums");
+  get<LinkBox>(u"编辑框1").set_list("https://www.szwego.com/static/index.html#/shop_detail/A201812");
+  auto& end = get<QDateEdit>(u"日期框2");
+  const QDate today = QDate::currentDate(), yesterday = today.addDays(-1);
+  const auto is_asked_after_a_night = [&](const QDate& date) {
+    {
+      const QSignalBlocker by_nobody(end);
+      end.setDate(yesterday);
+    }
+    press(u"按钮1");
+    wait_for_work();
+    return contains(shop.requests().back().path, "endDate=" + from_qstring(date.toString(Qt::ISODate)));
+  };
+  EXPECT_TRUE(is_asked_after_a_night(today));
+  emit end.calendarWidget()->clicked(today);  // the day that stands there already
+  EXPECT_TRUE(is_asked_after_a_night(yesterday));
   delete window;
 }
 
