@@ -259,6 +259,17 @@ bool OwnFiles::note(OwnFile file) {
   return true;
 }
 
+void OwnFiles::remove_others(const Path& kept, View beginning) {
+  const Text first = address_key({}, beginning);
+  for (auto entry = by_address_.lower_bound(first);
+       entry != by_address_.end() && entry->first.starts_with(first); ++entry) {
+    const OwnFile& file = *entry->second;
+    // The same may have been written there for another address since.
+    const bool is_of_address = address_key(file.kind, file.url) == entry->first;
+    if (is_of_address && file.file != kept && is_there(file)) remove_file(file.file);
+  }
+}
+
 bool OwnFiles::still_hold(View text) const {
   return std::ranges::none_of(by_place_, [&](const auto& entry) {
     const auto& [place, file] = entry;

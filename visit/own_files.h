@@ -60,6 +60,8 @@ class OwnFiles {
   // counts.
   bool rename(OwnFile&, const Path& wanted);
   bool note(OwnFile);  // remembers what has no file; false: there is no room for the note
+  // Removes, but for one file, the program's own files without a kind whose addresses begin like this.
+  void remove_others(const Path& kept, View beginning);
 
   bool still_hold(View text) const;  // whether all files that a text names are where they were
   // Whether earlier runs knew as many pictures of a kind, and the user hasn't moved them away.

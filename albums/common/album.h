@@ -144,7 +144,8 @@ class AlbumRun : public Visit {
   // addresses have a signature that may run out, `renewed` lists the same files once more, with new ones.
   int save(const std::vector<Shot>&, const std::function<std::vector<Shot>()>& renewed = {});
   Path file_of(View address) const;  // Where the file from this address lies; "": the album has none.
-  // Saves a text in the album's folder, in place of what an earlier run wrote there for the same album.
+  // Saves the album's one text in its folder, in place of what earlier runs wrote there for the same album,
+  // also under the name that the album had then.
   void write_text(const Album&, View name, View text);
   bool read_to_its_end() const { return flaw_.empty() && all_gone_ == false && !stop_asked(); }
   void lacks_something(View why);             // The album or list is incomplete, though no file has failed.

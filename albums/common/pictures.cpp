@@ -206,7 +206,9 @@ void AlbumRun::write_text(const Album& album, View name, View text) {
   // Another category may name another address of the same album.
   OwnFile* earlier = own_.at(place);
   if (earlier && link_of({.url = before(earlier->url, mark)}) != link_of(album)) earlier = nullptr;
-  own_.save(place, {.url = album.url + mark}, {.bytes = file_bytes(text)}, earlier);
+  const OwnFiles::Saved saved =
+      own_.save(place, {.url = album.url + mark}, {.bytes = file_bytes(text)}, earlier);
+  if (!saved.file.empty()) own_.remove_others(saved.file, album.url + "#");
 }
 
 Path AlbumRun::file_of(View address) const {

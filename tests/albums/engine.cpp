@@ -110,6 +110,31 @@ TEST_F(AlbumEngine, AllAddressesOfAnAlbumLeadToItsFolder) {
   EXPECT_EQ(files(), std::set<std::string>{"A/01.jpg"});
 }
 
+TEST_F(AlbumEngine, AnAlbumsTextFollowsItsTitleAndLeavesNoOlderOne) {
+  const AlbumSite posts{.key = "posts", .fetch = [](AlbumRun& run, Album& post) {
+                          run.open({.url = "http://a.com/"}, {"相册"});  // one folder for all posts
+                          run.write_text(post, post.title + ".txt", post.title);
+                        }};
+  const auto texts = [&](const Text& first, const Text& second) {
+    world.order.albums = {{.title = first, .url = "http://a.com/1"},
+                          {.title = second, .url = "http://a.com/2"}};
+    world.run(posts, AlbumWork::download);
+    return files();
+  };
+  using Names = std::set<std::string>;
+  const Path folder = world.wishes.options.save_folder / to_path("相册");
+  EXPECT_EQ(texts("99元", "99元"), (Names{"99元.txt", "99元_2.txt"}));
+  EXPECT_EQ(texts("99元", "88元"), (Names{"99元.txt", "88元.txt"}));
+  EXPECT_EQ(texts("99元", "77元"), (Names{"99元.txt", "77元.txt"}));
+  // The first one now has the text that the second one had.
+  EXPECT_EQ(texts("88元", "77元"), (Names{"88元.txt", "77元.txt"}));
+  EXPECT_EQ(texts("77元", "88元"), (Names{"77元_2.txt", "88元.txt"}));
+  write_text(folder / to_path("99元.txt"), "99元");  // as earlier versions left it
+  write_text(folder / to_path("88元.txt"), "我的88元");
+  EXPECT_EQ(texts("77元", "66元"), (Names{"77元_2.txt", "88元.txt", "66元.txt"}));
+  EXPECT_EQ(read_text(folder / to_path("88元.txt")), "我的88元");
+}
+
 TEST_F(AlbumEngine, ALaterRunCompletesAnAlbumWhereItLies) {
   add({.title = "A", .count = "2", .url = "http://a.com/1"});
   shop.page("a.com/1", "/1.jpg\n/2.jpg");
