@@ -4,6 +4,7 @@
 
 struct Category {
   Text address{}, title{};
+  auto operator<=>(const Category&) const = default;
 };
 
 struct Categories {

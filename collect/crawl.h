@@ -58,7 +58,7 @@ class Crawl : public Visit {
   int pages = 0;                    // How many pages the list says it has; 0: it hasn't said.
   bool no_answer = false;           // The latest request got no answer.
   Text problem{};                   // Why there are no links, where a route knows it.
-  std::unordered_set<Text>& taken;  // What `wanted` remembers from one search to the next.
+  std::unordered_set<Text>& taken;  // What `wanted` knows of earlier searches and runs.
   Text& value(View name) { return values_[Text(name)]; }  // A text that the route keeps under this name.
   Text why_nothing(View usual) const {
     if (kept_out()) return "这个商店要求登录或验证，请登录后重试！";

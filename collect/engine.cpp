@@ -126,13 +126,13 @@ int last_page(const Crawl& crawl, const CrawlRoute& way) {
 class Collection {
  public:
   Collection(const CrawlRun& run, std::size_t searches, View list);
-  void search(const Search&);
+  bool search(const Search&);  // Returns whether everything came.
   void tell_the_end() const;
 
  private:
   bool crawl_pages(Crawl&, CrawlRoute, const Text& folder);
   void take(Crawl&, const CrawlRoute&, const std::vector<Text>& links);
-  void begin_folder(const Text& name);
+  void begin_folder();
   void name_gaps(const Text& folder, std::vector<int> pages, int at_the_end);
   void show_page(int number, int last) const;
   void pause(const Crawl&, const PagePause&) const;
@@ -148,8 +148,8 @@ class Collection {
   const std::size_t searches_;
   std::size_t done_ = 0;
   int left_out_ = 0;
-  std::unordered_set<Text> links_, taken_;
-  Text latest_folder_, problem_ = CrawlRoute{}.nothing_found, limit_;
+  std::unordered_set<Text> links_, folders_, taken_;
+  Text folder_, latest_folder_, problem_ = CrawlRoute{}.nothing_found, limit_;
   std::vector<Text> gaps_;  // Pages and folders that did not come, so that the user can ask for them again.
   bool found_ = false;
 };
@@ -160,15 +160,18 @@ Collection::Collection(const CrawlRun& run, std::size_t searches, View list)
     if (is_link(line))
       links_.insert(http_form(line));
     else
-      latest_folder_ = line;
+      folders_.insert(latest_folder_ = line);
   }
+  taken_ = links_;
 }
 
-void Collection::search(const Search& search) {
+bool Collection::search(const Search& search) {
+  const std::size_t gaps_before = gaps_.size();
   Crawl crawl({run_.host, run_.http, user_, run_.stop, sites_}, search.wish, taken_);
   crawl.page_pause = run_.host.page_pause();
   if (done_ > 0 && !sites_->rests(crawl.link)) pause(crawl, between_searches);
-  if (!search.folder.empty()) begin_folder(search.folder);
+  folder_ = search.folder.empty() ? Text() : subfolder_line(search.folder);
+  if (!folders_.contains(folder_)) begin_folder();
   bool found = false;
   for (const CrawlRoute* way = search.route; way && !found && crawl.going(); way = way->otherwise) {
     found = crawl_pages(crawl, *way, search.folder);
@@ -179,6 +182,7 @@ void Collection::search(const Search& search) {
   if (crawl.problem == asked_too_often) limit_ = crawl.problem;
   found_ |= found;
   ++done_;
+  return gaps_.size() == gaps_before && !crawl.stop_asked();
 }
 
 // Returns false when the route can't be used here, or brings no links.
@@ -237,15 +241,16 @@ void Collection::take(Crawl& crawl, const CrawlRoute& way, const std::vector<Tex
     fresh.push_back(link);
   }
   if (fresh.empty()) return;
+  begin_folder();
   run_.host.found(fresh);
   run_.host.status(count());
 }
 
-void Collection::begin_folder(const Text& name) {
-  const Text line = subfolder_line(name);
-  if (line == latest_folder_) return;
-  latest_folder_ = line;
-  run_.host.found({line});
+// Names the folder of the links that follow. One that the list has already is named again only for new links.
+void Collection::begin_folder() {
+  if (folder_.empty() || folder_ == latest_folder_) return;
+  folders_.insert(latest_folder_ = folder_);
+  run_.host.found({folder_});
 }
 
 void Collection::show_page(int number, int last) const {
@@ -279,15 +284,15 @@ void Collection::tell_the_end() const {
 
 }  // namespace
 
-void collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
+std::vector<bool> collect_links(const CrawlRun& run, const std::vector<Search>& searches, View list) {
   // Sites that hold back their lists know visitors by their cookies, so these go. The cookies of the user's
   // logins stay.
   if (!run.host.settings().store.batch.keeps_cookies) run.pages.forget();
   run.host.status("正在初始化中…请稍等！");
   Collection collection(run, searches.size(), list);
-  for (const Search& search : searches) {
-    if (run.stop.stop_requested()) break;
-    collection.search(search);
-  }
+  std::vector<bool> whole(searches.size());
+  for (std::size_t i = 0; i < searches.size() && !run.stop.stop_requested(); ++i)
+    whole[i] = collection.search(searches[i]);
   collection.tell_the_end();
+  return whole;
 }

@@ -24,4 +24,5 @@ struct CrawlRun {
 };
 
 // `list` holds the links that were found before. The last status line tells what came of all searches.
-void collect_links(const CrawlRun&, const std::vector<Search>&, View list);
+// Returns for each of them whether it has brought everything.
+std::vector<bool> collect_links(const CrawlRun&, const std::vector<Search>&, View list);

@@ -158,8 +158,12 @@ bool is_new_jd_item(Crawl& crawl, const Text& link) {
   Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
   if (own.empty()) own = number_behind(page, "SkuId:");
   if (own.empty()) return true;
-  const bool is_new = crawl.taken.insert(own).second;
-  for (Text& colour : numbers_behind(page, "\"skuId\":")) crawl.taken.insert(std::move(colour));
+  const std::vector<Text> colours = numbers_behind(page, "\"skuId\":");
+  // Of an item that an earlier run has brought, only the link is known.
+  const bool is_listed = std::ranges::any_of(
+      colours, [&](const Text& colour) { return crawl.taken.contains(jd_item(crawl, colour)); });
+  const bool is_new = crawl.taken.insert(own).second && !is_listed;
+  crawl.taken.insert(colours.begin(), colours.end());
   return is_new;
 }
 

@@ -1,5 +1,7 @@
 #include "app/collect/category_links.h"
 
+#include <algorithm>
+
 #include "app/common/file_dialogs.h"
 #include "app/common/messages.h"
 #include "app/common/row_ticks.h"
@@ -35,6 +37,9 @@ CategoryLinks::CategoryLinks(QWidget* parent, const Program& program)
   connect(form_->按钮2, &QPushButton::clicked, this, &CategoryLinks::confirm_category_links_clicked);
   connect(form_->按钮4, &QPushButton::clicked, this, &CategoryLinks::export_categories_clicked);
   connect(form_->按钮5, &QPushButton::clicked, form_->超级列表框1, &QTreeWidget::clear);
+  connect(form_->编辑框2, &QPlainTextEdit::textChanged, this, [this] {
+    if (form_->编辑框2->document()->isEmpty()) asked_ = {};
+  });
   connect(form_->编辑框1, &QLineEdit::textChanged, this, [this](const QString& address) {
     form_->选择框2->setVisible(address.contains(QStringLiteral(".jd.")));
   });
@@ -115,22 +120,45 @@ void CategoryLinks::show_categories(const Categories& found) {
   form_->标签2->setText(QStringLiteral("共 %1 个分类，请勾选后获取宝贝地址。").arg(found.rows.size()));
 }
 
+// The links that came stay while the user asks once more for what didn't.
+void CategoryLinks::note_asked(const std::vector<Row>& ticked, Order order) {
+  const auto was_asked = [this](const Category& row) { return asked_.categories.contains(row); };
+  if (asked_.with_gaps.empty() || asked_.order != order || !std::ranges::all_of(ticked, was_asked)) {
+    form_->编辑框2->clear();
+    asked_ = {.order = order};
+  }
+  asked_.categories.insert(ticked.begin(), ticked.end());
+  asked_.with_gaps.insert(ticked.begin(), ticked.end());  // Until they have come.
+}
+
+void CategoryLinks::note_gaps(const std::vector<Row>& ticked, const std::vector<bool>& whole) {
+  for (std::size_t i = 0; i < ticked.size(); ++i)
+    if (whole[i]) asked_.with_gaps.erase(ticked[i]);
+  // The status tells only of the categories that were asked for now.
+  const auto others = std::ranges::count_if(
+      asked_.with_gaps, [&](const Category& row) { return std::ranges::count(ticked, row) == 0; });
+  if (others > 0)
+    form_->标签2->setText(form_->标签2->text() + QStringLiteral("另有 %1 个分类没有取全。").arg(others));
+}
+
 void CategoryLinks::collect_category_links_clicked() {
   if (runs()) return stop();
+  const std::vector<Row> ticked = rows(true);
+  const Order order = shop_orders[form_->组合框1->currentIndex()];
   std::vector<Search> searches;
-  for (const Row& row : rows(true)) {
+  for (const Row& row : ticked) {
     const Target category = category_at(row.address);
     const Text title = safe_name(title_to_file_name(row.title), row.number);
     const bool with_shop = form_->选择框1->isChecked() && !category_shop_name_.empty();
-    searches.push_back({category.route,
-                        {.address = category.address,
-                         .order = shop_orders[form_->组合框1->currentIndex()],
-                         .one_of_each = form_->选择框2->isChecked()},
-                        with_shop ? category_shop_name_ + "_" + title : title});
+    searches.push_back(
+        {category.route,
+         {.address = category.address, .order = order, .one_of_each = form_->选择框2->isChecked()},
+         with_shop ? category_shop_name_ + "_" + title : title});
   }
   if (searches.empty()) return form_->标签2->setText(QStringLiteral("请先勾选分类！"));
-  form_->编辑框2->clear();
-  search(form_->按钮3, std::move(searches));
+  note_asked(ticked, order);
+  search(form_->按钮3, std::move(searches),
+         [this, ticked](const std::vector<bool>& whole) { note_gaps(ticked, whole); });
 }
 
 void CategoryLinks::confirm_category_links_clicked() {

@@ -105,10 +105,17 @@ void Collector::ended(bool is_whole, const std::function<void()>& then) {
   emit work_ended();
 }
 
-void Collector::search(QAbstractButton* button, std::vector<Search> searches) {
-  start(button, [searches = std::move(searches), list = links()](const CrawlRun& run) {
-    collect_links(run, searches, list);
-  });
+void Collector::search(QAbstractButton* button, std::vector<Search> searches,
+                       std::function<void(const std::vector<bool>& whole)> then) {
+  const auto whole = std::make_shared<std::vector<bool>>();
+  start(
+      button,
+      [searches = std::move(searches), list = links(), whole](const CrawlRun& run) {
+        *whole = collect_links(run, searches, list);
+      },
+      [whole, then = std::move(then)] {
+        if (then) then(*whole);
+      });
 }
 
 void Collector::add_lines(const std::vector<Text>& lines) {

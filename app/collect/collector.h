@@ -46,7 +46,9 @@ class Collector : public QDialog {
   void use(const Controls&);
   // Starts the work. The button that was clicked stops it until `then` is called.
   void start(QAbstractButton*, Work, std::function<void()> then = {});
-  void search(QAbstractButton*, std::vector<Search>);
+  // `then` learns for each search whether it has brought everything.
+  void search(QAbstractButton*, std::vector<Search>,
+              std::function<void(const std::vector<bool>& whole)> then = {});
   void stop();
   void refuse(const QString& why);
   void hand_over();

@@ -154,6 +154,49 @@ TEST_F(CollectorTest, CategoriesBecomeFolders) {
                   .startsWith(QStringLiteral("-------->花间旗舰店_旗袍<--------")));
 }
 
+TEST_F(CollectorTest, CategoriesThatDidNotComeMayBeAskedForAgain) {
+  const Text pages = "shop100.1688.com/page/offerlist_";
+  Text saved;
+  for (const Text name : {"1", "2"}) {
+    saved += "http://" + pages + name + ".htm<!zr!>" + name + "<?zr?>";
+    shop.page(pages + name + ".htm",
+              "wp_widget_offerhand_main_disp <a href='//detail.1688.com/offer/10" + name + ".html'>茶</a>");
+  }
+  write_text(folder / "data" / "lb_list.zr", saved);
+  QDialog& dialog = open(u"category_download");
+  get<QSlider>(dialog, u"滑块条1").setValue(1);
+  const struct {
+    const char* what;
+    Text ticked, missing;
+    int order;
+    Text list;
+  } runs[] = {
+      {"nothing comes", "12", "12", 0, "1 2 "},
+      {"one comes later", "1", "", 0, "1 2 1 101 "},
+      {"the other one still doesn't", "2", "2", 0, "1 2 1 101 "},
+      {"now it does", "2", "", 0, "1 2 1 101 2 102 "},
+      {"nothing was missing", "2", "", 0, "2 102 "},
+      {"a new gap", "12", "2", 0, "1 101 2 "},
+      {"another order", "2", "2", 1, "2 "},
+      {"a category that wasn't asked for", "1", "", 1, "1 101 "},
+  };
+  for (const auto& [what, ticked, missing, order, list] : runs) {
+    for (const char name : missing) shop.once(pages + name + ".htm", {.status = 404});
+    for (int i = 0; i < 2; ++i)
+      get<QTreeWidget>(dialog, u"超级列表框1")
+          .topLevelItem(i)
+          ->setCheckState(0, contains(ticked, std::to_string(i + 1)) ? Qt::Checked : Qt::Unchecked);
+    get<QComboBox>(dialog, u"组合框1").setCurrentIndex(order);
+    run(button(dialog, u"按钮3"));
+    Text found;
+    for (const Text& line : lines(from_qstring(get<QPlainTextEdit>(dialog, u"编辑框2").toPlainText())))
+      found += subfolder_name(line).value_or(piece(line, "/offer/", ".html")) + " ";
+    EXPECT_EQ(found, list) << what;
+    const bool lacks_others = get<QLabel>(dialog, u"标签2").text().contains(QStringLiteral("另有 1 个分类"));
+    EXPECT_EQ(lacks_others, what == View("one comes later")) << what;
+  }
+}
+
 TEST_F(CollectorTest, ACategoryWithoutAUsableNameIsCalledByItsNumber) {
   write_file(folder / "data" / "lb_list.zr",
              "http://shop100.tmall.com/category-1234.htm<!zr!>女装<?zr?>"

@@ -488,6 +488,9 @@ TEST(Collecting, TellsHowManyColoursItLeftOut) {
   collect_links(world.run(), {search}, "");
   EXPECT_EQ(world.last_status, "共获得 2 个宝贝链接！");
   EXPECT_EQ(world.last_counter, "已过滤重复的商品 1 次。");
+  const Text list = world.list;
+  collect_links(world.run(), {search}, list);
+  EXPECT_EQ(world.list, list) << "a second run knows the colours of the links that are there";
 }
 
 TEST(Collecting, SaysWhyItGotNothing) {
@@ -555,7 +558,9 @@ TEST(Collecting, SortsIntoFoldersAndWaitsInBetween) {
     search.folder = name;
     return search;
   };
-  collect_links(world.run(), {in_folder(bags, "女包"), in_folder({}, "无名"), in_folder(all, "女包")}, "");
+  const std::vector<bool> whole = collect_links(
+      world.run(), {in_folder(bags, "女包"), in_folder({}, "无名"), in_folder(all, "女包")}, "");
+  EXPECT_EQ(whole, (std::vector{true, false, true}));
   EXPECT_EQ(world.list,
             "-------->女包<--------\r\nhttp://detail.1688.com/offer/612.html\r\n"
             "-------->无名<--------\r\n"
@@ -570,7 +575,7 @@ TEST(Collecting, StopsBetweenTwoPages) {
   const TestShop shop("taobao");
   LinkWorld world;
   world.on_found = [&] { world.stop.request_stop(); };
-  collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, "");
+  EXPECT_EQ(collect_links(world.run(), {search_at(shop_at("shop100.taobao.com"))}, ""), std::vector{false});
   EXPECT_EQ(shop.requests_for("shop100.taobao.com/i/asynSearch.htm?pageNo=2"), 0);
   EXPECT_EQ(world.last_status, "已停止，共获得 2 个宝贝链接！");
 }
