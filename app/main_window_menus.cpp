@@ -74,7 +74,9 @@ void MainWindow::open_tool(auto... more) {
 void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
   const bool replaces = in_place_of_the_list && batch_.state() == BatchState::idle;
   const Text before = form_->编辑框4->list();
-  form_->编辑框4->set_list(replaces ? tidy_list(lines) : list_with(before, lines));
+  const Text list = list_with(replaces ? View() : before, lines);
+  if (list.empty() || list == before) return;
+  form_->编辑框4->set_list(list);
   if (!replaces || tidy_list(before).empty()) return;
   tell_of_replaced_list();
   form_->编辑框4->setFocus();

@@ -301,19 +301,26 @@ Text missing_links(View list, const std::vector<Text>& links) {
 }
 
 Text list_with(View list, View more) {
-  const std::vector<Text> own = lines(list), added = lines(more);
+  const std::vector<Text> own = lines(tidy_list(list));
   const std::unordered_set<View> known(own.begin(), own.end());
-  const auto folders = std::ranges::find_if(own, is_subfolder_line);
-  const auto added_folders = std::ranges::find_if(added, is_subfolder_line);
+  Text outside, in_folders, folder;
+  bool has_folder = false;
+  for (const Text& line : lines(tidy_list(more))) {
+    if (is_subfolder_line(line)) {
+      folder = line + Text(line_end);
+      has_folder = true;
+    } else if (!known.contains(line)) {
+      (has_folder ? in_folders : outside).append(std::exchange(folder, {})).append(line).append(line_end);
+    }
+  }
+  if (outside.empty() && in_folders.empty()) return Text(list);
   Text result;
   const auto append = [&](const Text& line) { result.append(line).append(line_end); };
+  const auto folders = std::ranges::find_if(own, is_subfolder_line);
   std::for_each(own.begin(), folders, append);
-  std::for_each(added.begin(), added_folders, [&](const Text& line) {
-    if (!known.contains(line)) append(line);
-  });
+  result += outside;
   std::for_each(folders, own.end(), append);
-  std::for_each(added_folders, added.end(), append);
-  return tidy_list(result);
+  return result + in_folders;
 }
 
 Text list_with_files(View list, std::vector<Path> files) {

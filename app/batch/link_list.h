@@ -23,8 +23,8 @@ Text lines_in(View text);
 // What to put behind the list so that it holds these links, on lines of their own; "" when it has them all.
 Text missing_links(View list, const std::vector<Text>& links);
 
-// The list with the lines of `more`, which may hold folders. Links outside of folders go in front of the
-// list's first folder.
+// The list with the links of `more` that it lacks, and with their folders. Links outside of folders go in
+// front of the list's first folder. When the list has all links, it stays as it is.
 Text list_with(View list, View more);
 
 // The list after files were dropped on it: the lines of each ".txt" in place of its own, and one line more

@@ -262,7 +262,7 @@ TEST_F(CollectorTest, KeywordsBecomeFolders) {
   button(dialog, u"按钮2").click();
   EXPECT_EQ(list().list(),
             "-------->女包_拼多多_默认_1-1<--------\nhttp://mobile.yangkeduo.com/goods.html?goods_id=62001\n"
-            "http://mobile.yangkeduo.com/goods.html?goods_id=62002\n-------->包_拼多多_默认_1-1<--------\n");
+            "http://mobile.yangkeduo.com/goods.html?goods_id=62002\n");
 }
 
 TEST_F(CollectorTest, AFaultOrClosingEndsTheWaitForALogin) {

@@ -152,6 +152,14 @@ TEST(LinkList, NewLinksWithoutAFolderStayOutOfThoseThatAreThere) {
             "a.cn/1\r\na.cn/3\r\n" + summer + "\r\na.cn/2\r\n" + winter + "\r\na.cn/4\r\n");
 }
 
+TEST(LinkList, NewFoldersBringNewLinks) {
+  const Text autumn = "-------->秋季<--------\r\n", winter = "-------->冬季<--------\r\n";
+  const Text list = " a.cn/1\n" + autumn;
+  EXPECT_EQ(list_with(list, winter + "a.cn/1\r\n" + winter), list);
+  EXPECT_EQ(list_with("a.cn/1", autumn + "a.cn/1\r\n" + winter + "a.cn/1\r\na.cn/2\r\n" + autumn),
+            "a.cn/1\r\n" + winter + "a.cn/2\r\n");
+}
+
 TEST(LinkList, DroppedFiles) {
   const TemporaryFolder folder;
   write_file(folder / "a.txt", "-------->女装<--------\nhttp://a.cn/1");
