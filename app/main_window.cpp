@@ -327,7 +327,8 @@ void MainWindow::take_copied_links() {
   // What the user has just cut from the list doesn't come back. Links that he copies in the built-in browser
   // do come.
   const bool own = QGuiApplication::clipboard()->ownsClipboard() && isActiveWindow();
-  if (form_->选择框19->isChecked() && !own) form_->编辑框4->add_links(links_in(program_.desktop.clipboard()));
+  if (!form_->选择框19->isChecked() || own) return;
+  if (form_->编辑框4->add_links(links_in(program_.desktop.clipboard()))) tell_of_waiting_links();
 }
 
 // Saves the list on a thread of its own: the disk may be slow, and the user types on.

@@ -105,6 +105,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   template <class Tool>
   void open_tool(auto... more);
   void take_links(const Text& lines, bool in_place_of_the_list);
+  void tell_of_waiting_links();
   void tell_of_replaced_list();
   void open_antivirus_notice();
   void open_albums(const AlbumTool&);

@@ -77,9 +77,15 @@ void MainWindow::take_links(const Text& lines, bool in_place_of_the_list) {
   const Text list = list_with(replaces ? View() : before, lines);
   if (list.empty() || list == before) return;
   form_->编辑框4->set_list(list);
+  tell_of_waiting_links();
   if (!replaces || tidy_list(before).empty()) return;
   tell_of_replaced_list();
   form_->编辑框4->setFocus();
+}
+
+// A batch works off the list that it began with.
+void MainWindow::tell_of_waiting_links() {
+  if (batch_.state() != BatchState::idle) remark("下载开始后新加的链接要等下一次下载。");
 }
 
 void MainWindow::tell_of_replaced_list() {

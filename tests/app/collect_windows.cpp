@@ -325,7 +325,12 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   list().set_list("http://item.taobao.com/item.htm?id=9\r\n");
   button(window, u"按钮2").click();
   EXPECT_FALSE(list().isEnabled());
+  const auto tells_of_waiting_links = [&] {
+    return get<QLabel>(window, u"标签1").text().contains(QStringLiteral("等下一次下载"));
+  };
+  EXPECT_FALSE(tells_of_waiting_links());
   button(dialog, u"按钮3").click();
+  EXPECT_TRUE(tells_of_waiting_links());
   EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + folder_line + "http://a.com/1\n");
 }
 
