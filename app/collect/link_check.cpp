@@ -1,5 +1,7 @@
 #include "app/collect/link_check.h"
 
+#include <algorithm>
+
 #include "app/batch/link_list.h"
 #include "platform/gui/text.h"
 #include "ui_link_check.h"
@@ -28,12 +30,17 @@ LinkCheck::LinkCheck(QWidget* parent, const Program& program, std::function<Text
   connect(form_->编辑框1, &LinkBox::double_clicked, this, [this] { form_->编辑框1->set_list({}); });
   connect(form_->按钮1, &QPushButton::clicked, this, &LinkCheck::start_url_check_clicked);
   connect(form_->按钮2, &QPushButton::clicked, this,
-          [this, main_list = std::move(main_list)] { form_->编辑框1->set_list(main_list()); });
-  const auto hand_back = [this](const QPushButton* button, const QPlainTextEdit* list,
-                                const QCheckBox* replaces, View key) {
-    connect(button, &QPushButton::clicked, this, [this, list, replaces] {
-      if (!list->toPlainText().isEmpty())
-        emit links_taken(from_qstring(list->toPlainText()), replaces->isChecked());
+          [this, main_list] { form_->编辑框1->set_list(main_list()); });
+  const auto hand_back = [&](const QPushButton* button, const QPlainTextEdit* list, const QCheckBox* replaces,
+                             View key) {
+    connect(button, &QPushButton::clicked, this, [this, main_list, list, replaces] {
+      const Text taken = from_qstring(list->toPlainText()), before = main_list();
+      if (std::ranges::all_of(lines(taken), is_subfolder_line)) return;
+      emit links_taken(taken, replaces->isChecked());
+      if (!replaces->isChecked() && main_list() == before)
+        refuse(QStringLiteral("主窗口中已有这些网址，没有变化。\n\n"
+                              "要用它们替换原网址，请先勾选“%1”再复制。\n下载时不能替换。")
+                   .arg(replaces->text()));
     });
     connect(replaces, &QCheckBox::toggled, this, [this, key](bool on) { store(key, on); });
   };

@@ -311,7 +311,11 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   get<LinkBox>(dialog, u"编辑框1").take(&copied);
   run(button(dialog, u"按钮1"));
   EXPECT_EQ(get<QLabel>(dialog, u"透明标签7").text(), QStringLiteral("无效网址：1 个"));
-  get<QAbstractButton>(dialog, u"选择框1").setChecked(true);
+  button(dialog, u"按钮3").click();
+  ASSERT_TRUE(dialog.findChild<QMessageBox*>()) << "the list had them all";
+  auto& replaces = get<QAbstractButton>(dialog, u"选择框1");
+  EXPECT_TRUE(dialog.findChild<QMessageBox*>()->text().contains(replaces.text()));
+  replaces.setChecked(true);
   button(dialog, u"按钮3").click();
   EXPECT_EQ(list().list(), folder_line + "http://a.com/1\n");
   EXPECT_TRUE(get<QLabel>(window, u"标签1").text().contains(QStringLiteral("Ctrl+Z")));
