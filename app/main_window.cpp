@@ -10,6 +10,7 @@
 #include <QWindow>
 #include <cmath>
 #include <ranges>
+#include <unordered_set>
 
 #include "app/albums/album_window.h"
 #include "app/close_prompt.h"
@@ -406,8 +407,13 @@ void MainWindow::message(const Text& text) {
   tell(this, QStringLiteral("Tarnell提醒您："), to_qstring(text));
 }
 
-void MainWindow::list(const Text& list) {
-  form_->编辑框4->set_list(list);
+// Links that came while a slow disk was asked stay in the box.
+void MainWindow::list(const Text& started, const Text& tidied) {
+  const std::vector<Text> lines = ::lines(started);
+  const std::unordered_set<View> known(lines.begin(), lines.end());
+  const Text since =
+      without_links(form_->编辑框4->list(), [&](const Text& line) { return known.contains(line); });
+  form_->编辑框4->set_list(list_with(tidied, since));
 }
 
 // Only the removed line is noted on the disk: else the whole list would be written anew for each link.

@@ -37,9 +37,9 @@ LinkCheck::LinkCheck(QWidget* parent, const Program& program, std::function<Text
       const Text taken = from_qstring(list->toPlainText()), before = main_list();
       if (std::ranges::all_of(lines(taken), is_subfolder_line)) return;
       emit links_taken(taken, replaces->isChecked());
-      if (!replaces->isChecked() && main_list() == before)
+      if (main_list() == before)
         refuse(QStringLiteral("主窗口中已有这些网址，没有变化。\n\n"
-                              "要用它们替换原网址，请先勾选“%1”再复制。\n下载时不能替换。")
+                              "只有勾选了“%1”，并且不在下载时，才会替换原网址。")
                    .arg(replaces->text()));
     });
     connect(replaces, &QCheckBox::toggled, this, [this, key](bool on) { store(key, on); });

@@ -326,7 +326,7 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   make_folders(folder / "save");
   get<QLineEdit>(window, u"编辑框2").setText(path_to_qstring(folder / "save"));
   shop.answer("item.taobao.com/item.htm?id=9", {.delay = std::chrono::seconds(1)});
-  list().set_list("http://item.taobao.com/item.htm?id=9\r\n");
+  list().set_list("http://item.taobao.com/item.htm?id=9 红裙\r\n");
   button(window, u"按钮2").click();
   EXPECT_FALSE(list().isEnabled());
   const auto tells_of_waiting_links = [&] {
@@ -335,7 +335,10 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   EXPECT_FALSE(tells_of_waiting_links());
   button(dialog, u"按钮3").click();
   EXPECT_TRUE(tells_of_waiting_links());
-  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + folder_line + "http://a.com/1\n");
+  const Text added = folder_line + "http://a.com/1\n";
+  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + added);
+  wait_until([&] { return shop.requests_for("item.taobao.com/item.htm?id=9") > 0; });
+  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + added) << "when the disk has answered";
 }
 
 }  // namespace
