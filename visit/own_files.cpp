@@ -158,6 +158,13 @@ OwnFile* OwnFiles::at(const Path& place) {
   return written.empty() || known == by_place_.end() ? nullptr : known->second;
 }
 
+std::vector<OwnFile*> OwnFiles::not_found() {
+  std::vector<OwnFile*> files;
+  for (OwnFile& file : files_)
+    if (!file.found && is_there(file)) files.push_back(&file);
+  return files;
+}
+
 OwnFiles::Saved OwnFiles::save(const Path& wanted, OwnFile file, const Content& content, OwnFile* known) {
   file.written = content.finished.empty() ? md5(content.bytes)
                  : file.came.empty()      ? md5_of_file(content.finished)

@@ -31,7 +31,8 @@ class OwnFiles {
   enum class Names { renewed, kept };
 
   OwnFiles(Outcome&, Names);
-  void begin(Outcome&);  // another run
+  void begin(Outcome&);                      // another run
+  void use(Names names) { names_ = names; }  // from now on
   // The notes of the latest folder are read again only if somebody else has written there.
   void open(const Path& notes, const Path& folder);
 
@@ -41,7 +42,8 @@ class OwnFiles {
   OwnFile* find(Kind, View url, bool also_found = false);
   // A file that came with these bytes, from whatever address.
   OwnFile* find_copy(Kind, View came, bool also_found = false);
-  OwnFile* at(const Path& place);  // the program's own file that lies there
+  OwnFile* at(const Path& place);     // the program's own file that lies there
+  std::vector<OwnFile*> not_found();  // files of earlier runs that this one hasn't found
 
   // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards.
   struct Content {
@@ -86,7 +88,7 @@ class OwnFiles {
   Saved failed(bool disk_full);
 
   Outcome* outcome_;
-  const Names names_;
+  Names names_;
   Path notes_{}, folder_{};
   std::uintmax_t noted_ = 0;  // the size of the notes, as far as they are known
   std::deque<OwnFile> files_{};

@@ -1,6 +1,8 @@
 // A link that is run again, after the shop, the settings or the seller's own hands changed something.
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "sites/common/item_package.h"
 #include "tests/items/test_site.h"
 #include "tests/support/saved_files.h"
@@ -180,6 +182,65 @@ TEST(LaterRuns, TakeNothingForWhatTheyDontBring) {
   };
   world.run(site, link);
   EXPECT_EQ(read_file(told), reviews);
+}
+
+// "评论 1 a b": the reviews of a page, each called like its picture. The addresses of the films, which some
+// have, are signed anew for each run.
+std::vector<Review> reviews_on(Item& item, int number) {
+  const std::vector<Text> words =
+      split(item.ask("//www.test.com/reviews?page=" + std::to_string(number), {"评论"}), " ");
+  std::vector<Review> reviews;
+  for (std::size_t i = 2; i < words.size(); ++i) {
+    const Text address = "//i.cn/" + words[i];
+    reviews.push_back({.content = "评论" + words[i], .pictures = {address + ".jpg"}});
+    if (words[i] < "c") reviews.back().videos = {address + ".mp4?sign=" + words[1]};
+  }
+  return reviews;
+}
+
+// Those of a run that brings less keep the numbers of the text that stays.
+TEST(LaterRuns, GiveFilesOfReviewsTheNumbersOfTheText) {
+  TestShop shop("none");
+  shop.page("www.test.com/item", test_page("Dress", R"("//i.cn/main.jpg")"));
+  for (const char* name : {"a", "b", "c", "d", "e", "n"})
+    for (const Text kind : {"jpg", "mp4"})
+      shop.answer("i.cn/" + Text(name) + "." + kind,
+                  {.body = Bytes(3000, *name) + kind, .type = kind == "jpg" ? "image/jpeg" : "video/mp4"});
+  World world;
+  Site site = test_site();
+  site.reviews = {.page = reviews_on, .video_mark = "_视频"};
+  std::map<std::string, std::string> endings;  // of the names, with the clock's digits
+  const struct {
+    std::vector<Text> pages;
+    std::string files;
+  } runs[] = {
+      {{"评论 1 a b", "评论 1 c d"}, "a.jpg=1_1 a.mp4=1_1 b.jpg=1_2 b.mp4=1_2 c.jpg=2_1 d.jpg=2_2 "},
+      {{"评论 2 n a"}, "a.jpg=1_1 a.mp4=1_1 b.jpg=1_2 b.mp4=1_2 c.jpg=2_1 d.jpg=2_2 n.jpg= "},
+      {{"评论 3 n a", "评论 3 b c"}, "a.jpg=1_2 a.mp4=1_2 b.jpg=2_1 b.mp4=2_1 c.jpg=2_2 d.jpg= n.jpg=1_1 "},
+      {{"评论 4 b a", "评论 4 d"}, "a.jpg=1_2 a.mp4=1_2 b.jpg=1_1 b.mp4=1_1 c.jpg=2_2 d.jpg=2_1 n.jpg= "},
+  };
+  for (const auto& [pages, files] : runs) {
+    SCOPED_TRACE(pages[0]);
+    shop.page("www.test.com/reviews?page=1", pages[0]);
+    shop.answer("www.test.com/reviews?page=2", {.status = 503});
+    if (pages.size() > 1) shop.page("www.test.com/reviews?page=2", pages[1]);
+    shop.page("www.test.com/reviews?page=3", "评论");
+    EXPECT_EQ(world.run(site, link).finished(), pages.size() > 1);
+    std::map<std::string, std::string> numbers;
+    for (const auto& entry : fs::directory_iterator(world.place("评论图片"))) {
+      const std::string name = entry.path().filename();
+      const Bytes file = read_file(entry).value();
+      std::smatch parts;
+      if (!std::regex_match(name, parts, std::regex("(?:（(.+)）_\\1)?_1(\\d{5}(_视频)?\\.(jpg|mp4))")))
+        continue;
+      const std::string what = file.substr(0, 1) + "." + file.substr(3000);
+      numbers[what] += parts[1];
+      EXPECT_EQ(endings.emplace(what, parts[2]).first->second, parts[2]);
+    }
+    std::string found;
+    for (const auto& [what, number] : numbers) found.append(what).append("=").append(number).append(" ");
+    EXPECT_EQ(found, files);
+  }
 }
 
 TEST(LaterRuns, OfFilesBesideOthersForgetThatTheDiskWasFull) {
