@@ -158,10 +158,10 @@ OwnFile* OwnFiles::at(const Path& place) {
   return written.empty() || known == by_place_.end() ? nullptr : known->second;
 }
 
-std::vector<OwnFile*> OwnFiles::not_found() {
+std::vector<OwnFile*> OwnFiles::not_found(Kind kind) {
   std::vector<OwnFile*> files;
   for (OwnFile& file : files_)
-    if (!file.found && is_there(file)) files.push_back(&file);
+    if (file.kind == kind && !file.found && is_there(file)) files.push_back(&file);
   return files;
 }
 

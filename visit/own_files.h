@@ -42,8 +42,8 @@ class OwnFiles {
   OwnFile* find(Kind, View url, bool also_found = false);
   // A file that came with these bytes, from whatever address.
   OwnFile* find_copy(Kind, View came, bool also_found = false);
-  OwnFile* at(const Path& place);     // the program's own file that lies there
-  std::vector<OwnFile*> not_found();  // files of earlier runs that this one hasn't found
+  OwnFile* at(const Path& place);         // the program's own file that lies there
+  std::vector<OwnFile*> not_found(Kind);  // files of earlier runs that this one hasn't found
 
   // What a file is to hold: bytes, or those of a temporary file, which is gone afterwards.
   struct Content {

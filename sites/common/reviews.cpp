@@ -133,12 +133,13 @@ class ReviewStep {
   // Pictures and videos get the numbers of the new text. Those of reviews that have left the list lose theirs
   // where another review has it now.
   void renumber() {
-    for (OwnFile* file : work_.files.not_found()) {
-      const Text number = digits_in(file->file).number;
-      if (!numbers_.contains(number)) continue;
-      const Text name = without_number(to_text(file->file.filename()), number);
-      work_.files.rename(*file, file->file.parent_path() / to_path(name));
-    }
+    for (const OwnFiles::Kind kind : {OwnFiles::Kind(Kind::review), OwnFiles::Kind()})
+      for (OwnFile* file : work_.files.not_found(kind)) {
+        const Text number = digits_in(file->file).number;
+        if (!numbers_.contains(number)) continue;
+        const Text name = without_number(to_text(file->file.filename()), number);
+        work_.files.rename(*file, file->file.parent_path() / to_path(name));
+      }
     for (const ReviewFile& file : listed_) {
       OwnFile* own = work_.files.find(file.kind(), file.address, true);
       const Text clock = own ? digits_in(own->file).clock : Text{};
