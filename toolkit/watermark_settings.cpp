@@ -8,7 +8,7 @@
 namespace {
 
 constexpr View section = "下图水印";
-constexpr int most = 1'000'000;  // no picture is larger, and sums of such numbers stay in range
+constexpr int most = 0xFFFFFF;  // the largest colour; no picture is larger, and sums stay in range
 
 using Blend = WatermarkSettings::Blend;
 using Middle = WatermarkSettings::Middle;
@@ -128,6 +128,8 @@ void store_watermark_settings(WatermarkSettings settings, SettingsFile& file) {
 }
 
 Text in_one_text(WatermarkSettings settings) {
+  // Earlier versions cut colours here. Pictures without a text look as they did, and aren't fetched again.
+  if (!settings.text.on) settings.colour = std::min(settings.colour, 1'000'000);
   Text text;
   each_value(settings, [&](View, auto&& field) { text += stored(field) + "\n"; });
   return text;

@@ -44,5 +44,5 @@ struct WatermarkSettings {
 };
 
 WatermarkSettings read_watermark_settings(const SettingsFile&);
-Text in_one_text(WatermarkSettings);                              // it differs when any setting does
+Text in_one_text(WatermarkSettings);  // it differs when any setting does that shows
 void store_watermark_settings(WatermarkSettings, SettingsFile&);  // in memory, until the file is saved

@@ -301,6 +301,9 @@ TEST(Marks, HaveTheDigestThatEarlierVersionsNoted) {
                                    .text_left = "正品",
                                    .text_middle = WatermarkSettings::Middle::title};
   EXPECT_EQ(marks_digest(settings, PictureKind::main, {.title = "女鞋"}), "34432abcc0085197ef91b7f2b370d9fb");
+  const WatermarkSettings logo{.picture = {.on = true, .main = true}, .colour = 0xFFFFFF};
+  EXPECT_EQ(marks_digest(logo, PictureKind::main, {}), "584b94fd357bd25f94ba7a82ad872f5f")
+      << "without a text";
 }
 
 TEST(Picture, LogoIsBlendedAsChosen) {
@@ -388,7 +391,7 @@ TEST(WatermarkSettings, ReadsTheSectionWithTheWindowsDefaults) {
 
   const std::pair<View, View> values[] = {
       {"开启文字水印", "是"}, {"文字属性图水印", "是"}, {"主图水印", "是"},    {"图片品质", "0"},
-      {"字号", "-5"},         {"颜色", "255"},          {"文字左右", "右边"},  {"文字左边", "12.9"},
+      {"字号", "-5"},         {"颜色", "16777215"},     {"文字左右", "右边"},  {"文字左边", "12.9"},
       {"水印模式", "b"},      {"文字水印内容中", "b"},  {"水印宽度", "99e99"},
   };
   for (const auto& [key, value] : values) file.write("下图水印", key, value);
@@ -398,7 +401,7 @@ TEST(WatermarkSettings, ReadsTheSectionWithTheWindowsDefaults) {
   EXPECT_FALSE(settings.picture_on(PictureKind::main)) << "the general switch is off";
   EXPECT_EQ(settings.quality, 75);
   EXPECT_EQ(settings.font_size, 36);
-  EXPECT_EQ(settings.colour, 255);
+  EXPECT_EQ(settings.colour, 0xFFFFFF);
   EXPECT_TRUE(settings.text_place.from_right);
   EXPECT_EQ(settings.text_place.x, 12);
   EXPECT_EQ(settings.blend, WatermarkSettings::Blend::darken);
