@@ -13,6 +13,7 @@ class ColourButton : public QPushButton {
   void colour_changed();
 
  private:
+  bool eventFilter(QObject* field, QEvent*) override;
   void choose();
   QColor colour_;
 };

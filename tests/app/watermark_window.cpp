@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <QCheckBox>
+#include <QColorDialog>
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLineEdit>
@@ -14,7 +15,9 @@
 #include <QRadioButton>
 #include <QSlider>
 #include <QSpinBox>
+#include <QTest>
 
+#include "app/tools/colour_button.h"
 #include "platform/gui/text.h"
 #include "tests/app/unnamed_controls.h"
 #include "tests/support/temporary_folder.h"
@@ -103,6 +106,21 @@ TEST_F(WatermarkWindowTest, MarksForNoKindOfPictureAreSavedAndSaid) {
   EXPECT_EQ(file.read("下图水印", "开启文字水印"), "是");
   const auto* told = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
   EXPECT_TRUE(told && told->text().contains(QStringLiteral("文字水印")));
+}
+
+TEST_F(WatermarkWindowTest, TheColourThatIsClickedIsTaken) {
+  set("开启文字水印", "是");
+  Opened opened(file);
+  auto& button = opened.get<ColourButton>(u"颜色选择器1");
+  button.click();
+  auto* dialog = button.findChild<QColorDialog*>();
+  const auto parts = dialog->findChildren<QWidget*>();
+  QWidget* field = *std::ranges::find_if(
+      parts, [](QWidget* part) { return View(part->metaObject()->className()).ends_with("QColorPicker"); });
+  const QColor clicked = field->grab().toImage().pixelColor(40, 50);
+  QTest::mouseClick(field, Qt::LeftButton, {}, {40, 50});
+  dialog->accept();
+  EXPECT_EQ(button.colour().name(), clicked.name());
 }
 
 TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
