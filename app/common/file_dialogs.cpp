@@ -17,6 +17,12 @@ QFileDialog* new_dialog(QWidget* parent, const FileQuestion& question) {
 }
 }  // namespace
 
+// Some desktops' dialogs tell capitals from small letters.
+QString picture_filter() {
+  const auto endings = QStringLiteral("*.jpg *.jpeg *.png *.gif *.bmp *.webp *.tif *.tiff");
+  return QStringLiteral("所有图片 (%1 %2)").arg(endings, endings.toUpper());
+}
+
 void take_copied_files(QLineEdit* box) {
   QObject::connect(box, &QLineEdit::textChanged, box, [box](const QString& text) {
     // The old path often stands around the address, which ends at the cursor.
@@ -39,6 +45,7 @@ void choose_files(QWidget* parent, const FileQuestion& question,
                   std::function<void(const QStringList&)> then) {
   auto* dialog = new_dialog(parent, question);
   dialog->setFileMode(question.several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+  dialog->setOption(QFileDialog::HideNameFilterDetails);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   QObject::connect(dialog, &QFileDialog::filesSelected, parent, std::move(then));
   dialog->open();

@@ -11,6 +11,7 @@ class QWidget;
 void choose_folder(QLineEdit* box);  // Where pictures are saved. The box then shows the folder.
 // What was copied in a file manager may be pasted as "file:///…". The box then shows its path.
 void take_copied_files(QLineEdit* box);
+QString picture_filter();  // For questions after pictures: all kinds that the program reads.
 struct FileQuestion {
   QString title{}, start{}, filter{};
   bool several = false;

@@ -62,10 +62,6 @@ StackedPicture picture_of(const QTreeWidgetItem& row) {
           .gap = value(gap_column)};
 }
 
-QString picture_filter() {
-  return QStringLiteral("所有图片 (*.jpg *.png *.gif *.bmp)");
-}
-
 QString description(const LongPictureFault& fault) {
   using enum LongPictureFault::Kind;
   const QString what = fault.kind == unreadable ? QStringLiteral("没有保存：图片无法读取，或者已经损坏：\n")

@@ -163,11 +163,10 @@ void WatermarkWindow::connect_preview() {
 }
 
 void WatermarkWindow::choose_watermark_file() {
-  choose_files(this,
-               {.title = QStringLiteral("选择水印文件"),
-                .start = form_->编辑框1->text(),
-                .filter = QStringLiteral("图片文件（*.jpg;*.bmp;*.png;*.gif） (*.jpg *.bmp *.png *.gif)")},
-               [this](const QStringList& files) { use_watermark_file(files.first()); });
+  choose_files(
+      this,
+      {.title = QStringLiteral("选择水印文件"), .start = form_->编辑框1->text(), .filter = picture_filter()},
+      [this](const QStringList& files) { use_watermark_file(files.first()); });
 }
 
 void WatermarkWindow::use_watermark_file(const QString& file) {

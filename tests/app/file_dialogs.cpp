@@ -5,6 +5,8 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QRegularExpression>
+#include <algorithm>
 
 #include "platform/gui/text.h"
 #include "tests/support/temporary_folder.h"
@@ -36,6 +38,23 @@ TEST(FileDialogs, ANewFileHasTheEndingAndReplacesNoneUnasked) {
       window.findChildren<QMessageBox*>().last()->done(QMessageBox::Yes);
     }
     EXPECT_EQ(file, folder / saved);
+  }
+}
+
+TEST(FileDialogs, PicturesCanBeChosenWhateverTheirEnding) {
+  QWidget window;
+  choose_files(&window, {.filter = picture_filter()}, [](const QStringList&) {});
+  const auto* dialog = window.findChild<QFileDialog*>();
+  EXPECT_EQ(dialog->nameFilters().size(), 1);
+  const QStringList endings =
+      dialog->nameFilters().first().split(QRegularExpression(QStringLiteral("[( )]")));
+  for (const char* name : {"1.jpeg", "2.webp", "照片.JPG", "LOGO.PNG"}) {
+    const auto fits = [&](const QString& ending) {
+      return QRegularExpression(QRegularExpression::wildcardToRegularExpression(ending))
+          .match(QString::fromUtf8(name))
+          .hasMatch();
+    };
+    EXPECT_TRUE(std::ranges::any_of(endings, fits)) << name;
   }
 }
 
