@@ -56,15 +56,60 @@ const QImage& default_watermark() {
   return image;
 }
 
-QImage logo(const Path& file) {
-  if (file.empty()) return default_watermark();
+struct Logo {
+  QImage image{};
+  bool loses_details = false;  // its kind of file does, and with them the pure white beside other colours
+};
+
+Logo read_logo(const Path& file) {
+  if (file.empty()) return {default_watermark()};
   QImageReader reader(path_to_qstring(file));
   reader.setAutoTransform(true);
-  return reader.read();
+  const QByteArray kind = reader.format();
+  return {reader.read(), kind == "jpeg" || kind == "webp"};
 }
 
-QImage without_white(const QImage& logo) {
-  QImage image = logo.convertToFormat(QImage::Format_ARGB32);
+bool is_nearly_white(QRgb colour) {
+  return qAlpha(colour) == 255 && std::min({qRed(colour), qGreen(colour), qBlue(colour)}) >= 224;
+}
+
+bool stands_on_white(const QImage& logo) {
+  int white = 0, all = 0;
+  const auto count = [&](int x, int y) { white += is_nearly_white(logo.pixel(x, y)), ++all; };
+  for (int x = 0; x < logo.width(); ++x) count(x, 0), count(x, logo.height() - 1);
+  for (int y = 0; y < logo.height(); ++y) count(0, y), count(logo.width() - 1, y);
+  return 2 * white > all;
+}
+
+// The edge of a letter is mixed with the white around it, which goes, too: else a light line would stay.
+QRgb without_its_white(QRgb colour) {
+  const int white = std::min({qRed(colour), qGreen(colour), qBlue(colour)});
+  return qUnpremultiply(
+      qRgba(qRed(colour) - white, qGreen(colour) - white, qBlue(colour) - white, 255 - white));
+}
+
+QImage without_nearly_white(const QImage& logo) {
+  QImage image = logo;
+  const int width = logo.width();
+  const auto* from = reinterpret_cast<const QRgb*>(logo.constBits());
+  auto* to = reinterpret_cast<QRgb*>(image.bits());
+  const auto is_white = [&](int x, int y) {
+    return logo.valid(x, y) && is_nearly_white(from[y * width + x]);
+  };
+  for (int y = 0; y < logo.height(); ++y) {
+    for (int x = 0; x < width; ++x, ++to) {
+      if (is_white(x, y))
+        *to = 0;
+      else if (is_white(x - 1, y) || is_white(x + 1, y) || is_white(x, y - 1) || is_white(x, y + 1))
+        *to = without_its_white(*to);
+    }
+  }
+  return image;
+}
+
+QImage without_white(const Logo& logo) {
+  QImage image = logo.image.convertToFormat(QImage::Format_ARGB32);
+  if (logo.loses_details) return stands_on_white(image) ? without_nearly_white(image) : image;
   for (int y = 0; y < image.height(); ++y) {
     auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
     std::replace(line, line + image.width(), qRgb(255, 255, 255), qRgba(0, 0, 0, 0));
@@ -127,10 +172,10 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
 }
 
 Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
-  const QImage image = logo(settings.picture_file);
-  const int width = settings.picture_width ? settings.picture_width : image.width();
-  const int height = settings.picture_height ? settings.picture_height : image.height();
-  if (image.isNull() || width < 0 || height < 0) return {};
+  const Logo logo = read_logo(settings.picture_file);
+  const int width = settings.picture_width ? settings.picture_width : logo.image.width();
+  const int height = settings.picture_height ? settings.picture_height : logo.image.height();
+  if (logo.image.isNull() || width < 0 || height < 0) return {};
   const WatermarkPlace& place = settings.picture_place;
   const double x =
       place.from_right ? picture.width() - (place.x + width) : place.x / preview * (picture.width() + width);
@@ -139,8 +184,8 @@ Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
   const QRectF target(std::trunc(x), std::trunc(y), width, height);
   const bool darkens = settings.blend == WatermarkSettings::Blend::darken;
   const bool clear = settings.blend == WatermarkSettings::Blend::white_is_clear;
-  const auto draw = [=, drawn = clear ? without_white(image) : image](QImage& to,
-                                                                      const QTransform& to_final) {
+  const auto draw = [=, drawn = clear ? without_white(logo) : logo.image](QImage& to,
+                                                                          const QTransform& to_final) {
     (darkens ? darken : draw_logo)(to, to_final.mapRect(target), drawn);
   };
   return {target, draw};
