@@ -5,6 +5,7 @@
 #include <QImageReader>
 #include <QPainter>
 #include <algorithm>
+#include <utility>
 
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -138,6 +139,31 @@ void darken(QImage& picture, const QRectF& place, const QImage& logo) {
   }
 }
 
+// Where a mark of this length begins in a picture, from left to right or from top to bottom. `span` is what
+// the width or height of the preview stands for.
+double beginning(int distance, bool from_end, double length, double picture, double span) {
+  return from_end ? picture - (distance + length) : distance / preview * span;
+}
+
+// In one direction, what the settings say of a mark that was moved. With less than half as much room behind
+// it as in front it keeps its distance from the far edge.
+void keep_distance(double begin, double length, double picture, double span, int way, int& distance,
+                   bool& from_end) {
+  constexpr double noise = 1e-6;
+  const double now = std::floor(begin + noise) + way, behind = picture - now - length;
+  const bool was_from_end = std::exchange(from_end, 2 * std::max(behind, 0.0) < now);
+  if (from_end) {
+    distance = static_cast<int>(std::floor(behind + noise));
+    return;
+  }
+  // One more in the distance may lead more than a pixel further. So the mark goes as far as it was moved, or
+  // up to a pixel less, and the same way back leads to the same distance.
+  constexpr double pixel = 0.99;
+  const double exact = was_from_end ? now : begin + way, per_pixel = preview / span;
+  distance = static_cast<int>(way > 0 ? std::floor((exact - pixel) * per_pixel) + 1
+                                      : std::ceil((exact + pixel) * per_pixel) - 1);
+}
+
 }  // namespace
 
 Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
@@ -152,14 +178,12 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
   // The settings window counts on this width; a font that needs more must not run out of the picture.
   const double width = std::max(static_cast<double>(gbk_length(text)) * size / 1.5,
                                 QFontMetricsF(font).horizontalAdvance(line));
-  const double x =
-      place.from_right ? picture.width() - (place.x + width) : place.x / preview * picture.width();
-  const double y =
-      place.from_bottom ? picture.height() - (place.y + size * 1.3) : place.y / preview * picture.height();
+  const QRectF cell(beginning(place.x, place.from_right, width, picture.width(), picture.width()),
+                    beginning(place.y, place.from_bottom, size * 1.3, picture.height(), picture.height()),
+                    width, size * 1.3);
   // Chinese characters fill a square that reaches 0.88 of its height above the baseline, whatever line
   // spacing the font asks for.
-  const QRectF cell(std::trunc(x), std::trunc(y), width, size * 1.3);
-  const QPointF baseline = cell.topLeft() + QPointF(0, 0.88 * em);
+  const QPointF baseline(std::trunc(cell.x()), std::trunc(cell.y()) + 0.88 * em);
   const auto draw = [=, colour = mark_colour(settings.colour)](QImage& image, const QTransform& to_final) {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -168,7 +192,7 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
     painter.setPen(colour);
     painter.drawText(baseline, line);
   };
-  return {cell, draw};
+  return {cell, picture, draw};
 }
 
 Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
@@ -177,20 +201,27 @@ Mark picture_mark(const WatermarkSettings& settings, QSize picture) {
   const int height = settings.picture_height ? settings.picture_height : logo.image.height();
   if (logo.image.isNull() || width < 0 || height < 0) return {};
   const WatermarkPlace& place = settings.picture_place;
-  const double x =
-      place.from_right ? picture.width() - (place.x + width) : place.x / preview * (picture.width() + width);
-  const double y =
-      place.from_bottom ? picture.height() - (place.y + height) : place.y / preview * picture.height();
-  const QRectF target(std::trunc(x), std::trunc(y), width, height);
+  const QSize span(picture.width() + width, picture.height());
+  const QRectF exact(beginning(place.x, place.from_right, width, picture.width(), span.width()),
+                     beginning(place.y, place.from_bottom, height, picture.height(), span.height()), width,
+                     height);
+  const QRectF target(std::trunc(exact.x()), std::trunc(exact.y()), width, height);
   const bool darkens = settings.blend == WatermarkSettings::Blend::darken;
   const bool clear = settings.blend == WatermarkSettings::Blend::white_is_clear;
   const auto draw = [=, drawn = clear ? without_white(logo) : logo.image](QImage& to,
                                                                           const QTransform& to_final) {
     (darkens ? darken : draw_logo)(to, to_final.mapRect(target), drawn);
   };
-  return {target, draw};
+  return {exact, span, draw};
 }
 
-int picture_mark_offset(int left, int width) {
-  return qRound(left * preview / (preview + width));
+WatermarkPlace moved(const Mark& mark, WatermarkPlace place, QPoint way, QSize picture) {
+  const QRectF& from = mark.place;
+  if (way.x())
+    keep_distance(from.x(), from.width(), picture.width(), mark.span.width(), way.x(), place.x,
+                  place.from_right);
+  if (way.y())
+    keep_distance(from.y(), from.height(), picture.height(), mark.span.height(), way.y(), place.y,
+                  place.from_bottom);
+  return place;
 }

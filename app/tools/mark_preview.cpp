@@ -6,7 +6,9 @@
 #include <algorithm>
 
 namespace {
-constexpr QSize sample_size(preview_size, preview_size);
+// Most shops' pictures are as large as this sample, which is shown at half its size.
+constexpr QSize sample(800, 800);
+constexpr int reduction = 2;
 
 // Draws a shirt on a table. It has light and dark places, as most pictures of products have, but nothing
 // white, which would look like a hole in a mark.
@@ -25,7 +27,8 @@ void draw_sample(QPainter& painter) {
 }
 }  // namespace
 
-MarkHandle::MarkHandle(QWidget* preview, const QString& name, const QString& description) : QWidget(preview) {
+MarkHandle::MarkHandle(QWidget* preview, const QString& name, const QString& description, QSize least_seen)
+    : QWidget(preview), least_seen_(least_seen) {
   setObjectName(name);
   setAccessibleName(description);
   setToolTip(description + QStringLiteral("：用鼠标拖动，或者用方向键移动"));
@@ -34,25 +37,33 @@ MarkHandle::MarkHandle(QWidget* preview, const QString& name, const QString& des
   setAttribute(Qt::WA_Hover);
 }
 
-void MarkHandle::show_mark(Mark mark) {
-  mark_ = std::move(mark);
-  setGeometry(mark_.place.toAlignedRect());
+void MarkHandle::show_mark(Mark mark, const WatermarkPlace& place) {
+  mark_ = std::move(mark), place_ = place;
+  const QRectF& all = mark_.place;
+  constexpr double noise = 0.01;  // Without it, whole numbers would sometimes count as larger ones.
+  setGeometry(QRectF(all.topLeft() / reduction, all.size() / reduction)
+                  .adjusted(noise, noise, -noise, -noise)
+                  .toAlignedRect());
+  shown_at_ = pos();
   setVisible(mark_.draw != nullptr);
   parentWidget()->update();
 }
 
 void MarkHandle::draw(QImage& preview, const QTransform& to_image) const {
   if (!mark_.draw) return;
-  const QPointF way = pos() - mark_.place.topLeft();  // How far the mark has been moved.
+  const QPoint way = (pos() - shown_at_) * reduction;
   mark_.draw(preview, QTransform::fromTranslate(way.x(), way.y()) * to_image);
 }
 
-// Moves the mark, of which at least a piece stays inside the picture, so that the mouse can take hold of it.
 void MarkHandle::move_in_sight(QPoint corner) {
-  const QSize piece = size().boundedTo({20, 20}), room = parentWidget()->size() - piece;
+  const QSize piece = size().boundedTo(least_seen_), room = parentWidget()->size() - piece;
   move(std::clamp(corner.x(), piece.width() - width(), room.width()),
        std::clamp(corner.y(), piece.height() - height(), room.height()));
   parentWidget()->update();
+}
+
+void MarkHandle::let_go() {
+  emit moved(::moved(mark_, place_, (pos() - shown_at_) * reduction, sample));
 }
 
 void MarkHandle::keyPressEvent(QKeyEvent* event) {
@@ -63,8 +74,10 @@ void MarkHandle::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Up) way = {0, -step};
   if (event->key() == Qt::Key_Down) way = {0, step};
   if (way.isNull()) return QWidget::keyPressEvent(event);
-  move_in_sight(pos() + way);
-  emit moved(pos());
+  const QPoint from = pos();
+  move_in_sight(from + way);
+  if (QPoint::dotProduct(pos() - from, way) < 0) move(from);  // It stands further out, and stays there.
+  let_go();
 }
 
 void MarkHandle::mousePressEvent(QMouseEvent* event) {
@@ -76,7 +89,7 @@ void MarkHandle::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void MarkHandle::mouseReleaseEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) emit moved(pos());
+  if (event->button() == Qt::LeftButton) let_go();
 }
 
 void MarkHandle::paintEvent(QPaintEvent*) {
@@ -90,33 +103,36 @@ void MarkHandle::paintEvent(QPaintEvent*) {
 
 MarkPreview::MarkPreview(QWidget* parent)
     : QWidget(parent),
-      text_(new MarkHandle(this, QStringLiteral("透明标签8"), QStringLiteral("文字水印"))),
-      picture_(new MarkHandle(this, QStringLiteral("图片框2"), QStringLiteral("图片水印"))) {
+      // A batch moves a whole text into the picture, but leaves a logo where it is. The piece of it that
+      // stays in sight is large enough to take hold of it.
+      text_(
+          new MarkHandle(this, QStringLiteral("透明标签8"), QStringLiteral("文字水印"), sample / reduction)),
+      picture_(new MarkHandle(this, QStringLiteral("图片框2"), QStringLiteral("图片水印"), {20, 20})) {
   connect(picture_, &MarkHandle::moved, this, &MarkPreview::picture_mark_moved);
   connect(text_, &MarkHandle::moved, this, &MarkPreview::text_mark_moved);
 }
 
 void MarkPreview::show_picture_mark(const WatermarkSettings& settings) {
-  picture_->show_mark(settings.picture.on ? picture_mark(settings, sample_size) : Mark());
+  picture_->show_mark(settings.picture.on ? picture_mark(settings, sample) : Mark(), settings.picture_place);
 }
 
 void MarkPreview::show_text_mark(const WatermarkSettings& settings) {
   const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
   const View middle = by_number ? "X" : "Kolvane文字水印演示";
-  text_->show_mark(settings.text.on ? text_mark(settings, middle, sample_size) : Mark());
+  text_->show_mark(settings.text.on ? text_mark(settings, middle, sample) : Mark(), settings.text_place);
 }
 
 // Draws in the screen's own pixels, so that marks are as sharp as on a large picture.
 void MarkPreview::paintEvent(QPaintEvent*) {
   const double scale = devicePixelRatioF();
-  const QTransform to_image = QTransform::fromScale(scale, scale);
-  QImage image((QSizeF(sample_size) * scale).toSize(), QImage::Format_RGB32);
+  QImage image((QSizeF(sample) / reduction * scale).toSize(), QImage::Format_RGB32);
   {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setTransform(to_image);
+    painter.scale(scale, scale);
     draw_sample(painter);
   }
+  const QTransform to_image = QTransform::fromScale(scale / reduction, scale / reduction);
   for (const MarkHandle* handle : {text_, picture_}) handle->draw(image, to_image);
   QPainter(this).drawImage(rect(), image);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// A sample picture with the marks that a batch would draw on it. The user moves the marks with the mouse or
-// the arrow keys.
+// A sample picture, at half its size, with the marks that a batch would draw on it. The user moves the marks
+// with the mouse or the arrow keys.
 #include <QWidget>
 
 #include "toolkit/picture_marks.h"
@@ -9,12 +9,13 @@
 class MarkHandle : public QWidget {
   Q_OBJECT
  public:
-  MarkHandle(QWidget* preview, const QString& name, const QString& description);
-  void show_mark(Mark);
+  // At least as much of the mark as `least_seen` stays in the picture.
+  MarkHandle(QWidget* preview, const QString& name, const QString& description, QSize least_seen);
+  void show_mark(Mark, const WatermarkPlace&);
   void draw(QImage& preview, const QTransform& to_image) const;
 
  signals:
-  void moved(QPoint corner);
+  void moved(const WatermarkPlace&);
 
  protected:
   void keyPressEvent(QKeyEvent*) override;
@@ -25,9 +26,13 @@ class MarkHandle : public QWidget {
 
  private:
   void move_in_sight(QPoint corner);
+  void let_go();
 
+  const QSize least_seen_;
   Mark mark_;
-  QPoint grip_;  // Where the mouse took hold of the mark.
+  WatermarkPlace place_;  // What the settings say of the mark.
+  QPoint shown_at_;       // Where the mark stood before it was moved.
+  QPoint grip_;           // Where the mouse took hold of the mark.
 };
 
 class MarkPreview : public QWidget {
@@ -38,8 +43,8 @@ class MarkPreview : public QWidget {
   void show_text_mark(const WatermarkSettings&);
 
  signals:
-  void picture_mark_moved(QPoint corner);
-  void text_mark_moved(QPoint corner);
+  void picture_mark_moved(const WatermarkPlace&);
+  void text_mark_moved(const WatermarkPlace&);
 
  protected:
   void paintEvent(QPaintEvent*) override;

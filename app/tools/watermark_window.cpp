@@ -150,15 +150,13 @@ void WatermarkWindow::connect_preview() {
   for (QLineEdit* text : {form_->编辑框7, form_->编辑框8})
     connect(text, &QLineEdit::textChanged, this, show_text);
   connect(form_->颜色选择器1, &ColourButton::colour_changed, this, show_text);
-  connect(preview, &MarkPreview::picture_mark_moved, this, [this](QPoint corner) {
-    form_->组合框2->setCurrentIndex(0), form_->组合框3->setCurrentIndex(0);
-    form_->编辑框5->setValue(picture_mark_offset(corner.x(), form_->编辑框2->value()));
-    form_->编辑框6->setValue(corner.y());
+  connect(preview, &MarkPreview::picture_mark_moved, this, [this](const WatermarkPlace& place) {
+    form_->组合框2->setCurrentIndex(place.from_right), form_->组合框3->setCurrentIndex(place.from_bottom);
+    form_->编辑框5->setValue(place.x), form_->编辑框6->setValue(place.y);
   });
-  connect(preview, &MarkPreview::text_mark_moved, this, [this](QPoint corner) {
-    form_->组合框4->setCurrentIndex(0), form_->组合框5->setCurrentIndex(0);
-    form_->编辑框9->setValue(corner.x());
-    form_->编辑框10->setValue(corner.y());
+  connect(preview, &MarkPreview::text_mark_moved, this, [this](const WatermarkPlace& place) {
+    form_->组合框4->setCurrentIndex(place.from_right), form_->组合框5->setCurrentIndex(place.from_bottom);
+    form_->编辑框9->setValue(place.x), form_->编辑框10->setValue(place.y);
   });
 }
 

@@ -134,7 +134,7 @@ TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
 
   QBuffer png;
   png.open(QIODevice::WriteOnly);
-  plain.save(&png, "png");
+  plain.scaled(plain.size() * 2).save(&png, "png");
   auto picture = Picture::read(png.data().toStdString());
   const WatermarkSettings settings = read_watermark_settings(file);
   picture->apply_text_watermark(settings, {});
@@ -145,22 +145,67 @@ TEST_F(WatermarkWindowTest, PreviewShowsWhatABatchDraws) {
 }
 
 TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
-  set("开启图片水印", "是"), set("开启文字水印", "是"),
-      set("文字水印内容左", "春季新款，全场包邮，七天无理由退换");  // wider than the preview
-  set("文字左右", "右边"), set("图片上下", "底边");
+  set("开启图片水印", "是"), set("水印宽度", "200"), set("水印高度", "100"), set("开启文字水印", "是"),
+      set("文字水印内容左", "全场包邮"), set("文字左右", "右边"), set("图片上下", "底边");
   Opened opened(file);
-  const std::tuple<const char16_t*, const char16_t*, const char16_t*, const char16_t*> marks[] = {
-      {u"透明标签8", u"组合框4", u"组合框5", u"编辑框10"}, {u"图片框2", u"组合框2", u"组合框3", u"编辑框6"}};
-  for (const auto& [mark, side, edge, distance] : marks) {
-    opened.drag(mark, {50, 120});
-    EXPECT_EQ(opened.get<QWidget>(mark).pos(), QPoint(50, 120));
-    EXPECT_EQ(opened.get<QComboBox>(side).currentIndex(), 0);
-    EXPECT_EQ(opened.get<QComboBox>(edge).currentIndex(), 0);
-    EXPECT_EQ(opened.get<QSpinBox>(distance).value(), 120);
+  const auto stands = [&](const char16_t* mark) {
+    const bool is_text = QStringView(mark) == QStringView(u"透明标签8");
+    const auto distance = [&](const char16_t* edge, const char16_t* box) {
+      return opened.get<QComboBox>(edge).currentText() + opened.get<QSpinBox>(box).text();
+    };
+    return from_qstring(is_text ? distance(u"组合框4", u"编辑框9") + distance(u"组合框5", u"编辑框10")
+                                : distance(u"组合框2", u"编辑框5") + distance(u"组合框3", u"编辑框6"));
+  };
+  // Both marks are 100 pixels wide in the preview. The text is 23 pixels high there, the logo 50.
+  struct {
+    const char16_t* mark;
+    QPoint to;
+    View stands;
+  } const drags[] = {
+      {u"透明标签8", {50, 120}, "左边50顶边120"},   {u"透明标签8", {50, 320}, "左边50底边113"},
+      {u"透明标签8", {150, 320}, "左边150底边113"}, {u"透明标签8", {300, 320}, "右边8底边113"},
+      {u"透明标签8", {900, -900}, "右边0顶边0"},    {u"图片框2", {50, 120}, "左边40顶边120"},
+      {u"图片框2", {290, 340}, "右边20底边20"},     {u"图片框2", {290, 120}, "右边20顶边120"},
+      {u"图片框2", {900, -900}, "右边-160顶边-30"},
+  };
+  for (const auto& [mark, to, expected] : drags) {
+    opened.drag(mark, to);
+    EXPECT_EQ(stands(mark), expected) << to.x() << " " << to.y();
+    if (to.x() < 900) {
+      EXPECT_EQ(opened.get<QWidget>(mark).pos(), to);
+    }
   }
-  EXPECT_EQ(opened.get<QSpinBox>(u"编辑框9").value(), 50);
-  opened.drag(u"图片框2", {900, -900});
-  EXPECT_EQ(opened.get<QWidget>(u"图片框2").pos(), QPoint(380, -30)) << "a piece to take hold of stays";
+}
+
+// Also where a mark gets another edge, and where a distance of one more leads further than a key.
+TEST_F(WatermarkWindowTest, EachKeyMovesAMarkAndTheOppositeOneMovesItBack) {
+  set("开启图片水印", "是"), set("开启文字水印", "是"), set("文字水印内容左", "全场包邮 Kolvane");
+  const std::pair<Qt::Key, Qt::Key> ways[] = {{Qt::Key_Right, Qt::Key_Left},
+                                              {Qt::Key_Down, Qt::Key_Up},
+                                              {Qt::Key_Left, Qt::Key_Right},
+                                              {Qt::Key_Up, Qt::Key_Down}};
+  for (const auto& [width, modifier, step] :
+       {std::tuple{"100", Qt::NoModifier, 1}, {"333", Qt::NoModifier, 1}, {"333", Qt::ShiftModifier, 10}}) {
+    set("水印宽度", width);
+    Opened opened(file);
+    for (const char16_t* name : {u"透明标签8", u"图片框2"}) {
+      auto& mark = opened.get<QWidget>(name);
+      const auto after = [&, modifier = modifier](Qt::Key key) {
+        QTest::keyClick(&mark, key, modifier);
+        return mark.pos();
+      };
+      for (const auto& [there, back] : ways) {
+        int all = 0;
+        for (QPoint from = mark.pos(), to = after(there); 10 * (to - from).manhattanLength() >= 9 * step;
+             from = to, to = after(there)) {
+          EXPECT_EQ(after(back), from);
+          EXPECT_EQ(after(there), to);
+          all += step;
+        }
+        EXPECT_GT(all, 180) << "as far as to the picture's edge";
+      }
+    }
+  }
 }
 
 }  // namespace
