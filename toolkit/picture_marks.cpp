@@ -145,6 +145,34 @@ double beginning(int distance, bool from_end, double length, double picture, dou
   return from_end ? picture - (distance + length) : distance / preview * span;
 }
 
+// Where a text must begin so that its letters, which reach from `first` to `last` there, lie in the picture.
+double moved_in(double beginning, double first, double last, double picture) {
+  return std::max(std::min(beginning, std::floor(picture - last)), std::ceil(-first));
+}
+
+struct Line {
+  QString text{};
+  QFont font{};
+  QPointF baseline{};
+  QSizeF cell{};     // what the settings window counts on
+  QRectF letters{};  // some reach out of the cell
+};
+
+Line line_of(const Text& text, const WatermarkSettings& settings) {
+  const double size = settings.font_size;
+  const int em = qRound(size * 96 / 72);
+  Line line{.text = to_qstring(text), .font = mark_font(settings, em)};
+  const QFontMetricsF metrics(line.font);
+  const double width = metrics.horizontalAdvance(line.text);
+  line.cell = {std::max(static_cast<double>(gbk_length(text)) * size / 1.5, width), size * 1.3};
+  // Chinese characters fill a square that reaches 0.88 of its height above the baseline, whatever line
+  // spacing the font asks for.
+  line.baseline = {0, 0.88 * em};
+  line.letters = metrics.tightBoundingRect(line.text).translated(line.baseline) |
+                 QRectF(line.baseline, QSizeF(width, 0));
+  return line;
+}
+
 // In one direction, what the settings say of a mark that was moved. With less than half as much room behind
 // it as in front it keeps its distance from the far edge.
 void keep_distance(double begin, double length, double picture, double span, int way, int& distance,
@@ -170,27 +198,25 @@ Mark text_mark(const WatermarkSettings& settings, View middle, QSize picture) {
   const Text text = marked_text(settings, middle);
   if (text.empty()) return {};
   default_watermark();  // Until Qt has drawn a first text, several threads at once spoil theirs.
-  const QString line = to_qstring(text);
+  const Line line = line_of(text, settings);
+  // The finished line is made smaller, because the widths of smaller letters would be rounded.
+  const double scale = std::min(1.0, picture.width() / line.letters.width());
+  const QRectF letters(line.letters.topLeft() * scale, line.letters.size() * scale);
   const WatermarkPlace& place = settings.text_place;
-  const double size = settings.font_size;
-  const int em = qRound(size * 96 / 72);
-  const QFont font = mark_font(settings, em);
-  // The settings window counts on this width; a font that needs more must not run out of the picture.
-  const double width = std::max(static_cast<double>(gbk_length(text)) * size / 1.5,
-                                QFontMetricsF(font).horizontalAdvance(line));
-  const QRectF cell(beginning(place.x, place.from_right, width, picture.width(), picture.width()),
-                    beginning(place.y, place.from_bottom, size * 1.3, picture.height(), picture.height()),
-                    width, size * 1.3);
-  // Chinese characters fill a square that reaches 0.88 of its height above the baseline, whatever line
-  // spacing the font asks for.
-  const QPointF baseline(std::trunc(cell.x()), std::trunc(cell.y()) + 0.88 * em);
+  QRectF cell({}, (line.cell * scale).boundedTo(picture));
+  const double x = beginning(place.x, place.from_right, cell.width(), picture.width(), picture.width());
+  const double y = beginning(place.y, place.from_bottom, cell.height(), picture.height(), picture.height());
+  cell.moveTo(moved_in(x, letters.left(), letters.right(), picture.width()),
+              moved_in(y, letters.top(), letters.bottom(), picture.height()));
   const auto draw = [=, colour = mark_colour(settings.colour)](QImage& image, const QTransform& to_final) {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setTransform(to_final);
-    painter.setFont(font);
+    painter.translate(std::trunc(cell.x()), std::trunc(cell.y()));
+    painter.scale(scale, scale);
+    painter.setFont(line.font);
     painter.setPen(colour);
-    painter.drawText(baseline, line);
+    painter.drawText(line.baseline, line.text);
   };
   return {cell, picture, draw};
 }

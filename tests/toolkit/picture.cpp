@@ -243,14 +243,18 @@ TEST(Picture, TextStandsWhereTheSettingsSay) {
   const Bytes file = stored(white, "png");
   // "水印水印": 8 bytes at size 30, a cell of 160 × 40 pixels.
   struct {
+    View text;
     WatermarkPlace place;
     QRect cell;
   } const cases[] = {
-      {{100, 200, false, false}, {200, 300, 160, 40}},
-      {{10, 20, true, true}, {800 - 170, 600 - 59, 160, 40}},
+      {"水印水印", {100, 200, false, false}, {200, 300, 160, 40}},
+      {"水印水印", {10, 20, true, true}, {800 - 170, 600 - 59, 160, 40}},
+      {"水印水印", {390, 395, false, false}, {800 - 161, 600 - 41, 160, 40}},
+      {"水印水印", {700, 700, true, true}, {0, 0, 160, 40}},
+      {"春季新款连衣裙全场包邮七天无理由退换货正品", {10, 200, false, false}, {1, 300, 798, 39}},
   };
   for (const auto& c : cases) {
-    auto settings = text_settings("水印水印");
+    auto settings = text_settings(c.text);
     settings.text_place = c.place;
     auto picture = Picture::read(file);
     picture->apply_text_watermark(settings, {});
