@@ -15,11 +15,8 @@ namespace {
 constexpr double preview = preview_size;
 
 Text marked_text(const WatermarkSettings& settings, View middle) {
-  if (settings.text_middle == WatermarkSettings::Middle::nothing)
-    return settings.text_left + settings.text_right;
-  Text name = replace(replace(Text(middle) + "|", "\\|", ""), "|", "");
-  if (const auto folder = find_last(name, "\\"); folder != View::npos) name.erase(0, folder + 1);
-  return settings.text_left + name + settings.text_right;
+  const bool has_middle = settings.text_middle != WatermarkSettings::Middle::nothing;
+  return settings.text_left + Text(has_middle ? middle : View()) + settings.text_right;
 }
 
 QFont mark_font(const WatermarkSettings& settings, int em) {
@@ -118,10 +115,12 @@ QImage without_white(const Logo& logo) {
   return image;
 }
 
+// The painter alone would leave ragged edges on a logo that is drawn much smaller than its file is.
 void draw_logo(QImage& picture, const QRectF& place, const QImage& logo) {
   QPainter painter(&picture);
   painter.setRenderHint(QPainter::SmoothPixmapTransform);
-  painter.drawImage(place, logo);
+  const QSize size = place.toAlignedRect().size().boundedTo(logo.size());
+  painter.drawImage(place, logo.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 // Only bits that both the picture and the logo have stay: white leaves the picture as it is, black blackens

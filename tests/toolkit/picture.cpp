@@ -265,7 +265,7 @@ TEST(Picture, TextStandsWhereTheSettingsSay) {
   }
 }
 
-TEST(Picture, TheMiddleOfTheTextIsAFoldersLastName) {
+TEST(Picture, TheTitleStandsInTheMiddleOfTheText) {
   const Bytes file = stored(plain(400, 100, Qt::white), "png");
   const auto marked = [&](WatermarkSettings::Middle kind, View left, View middle) {
     auto settings = text_settings(left);
@@ -275,8 +275,7 @@ TEST(Picture, TheMiddleOfTheTextIsAFoldersLastName) {
     return picture->bytes();
   };
   using enum WatermarkSettings::Middle;
-  EXPECT_EQ(marked(title, "A", "D:\\pics\\batch1\\"), marked(nothing, "Abatch1", ""));
-  EXPECT_EQ(marked(title, "", "乗|乗"), marked(nothing, "乗乗", "x"));  // 乗 ends in the byte of "\"
+  EXPECT_EQ(marked(title, "A", "春|夏"), marked(nothing, "A春|夏", "x"));
   EXPECT_EQ(marked(nothing, "", "left out"), file);
 }
 
