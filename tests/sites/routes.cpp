@@ -56,6 +56,8 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"https://img.alicdn.com/i1/a.SS2_60x60.jpg", "https://img.alicdn.com/i1/a.SS2_60x60.jpg"},
       {"https://i.ebayimg.com/thumbs/images/g/a1~B/s-l225.webp",
        "https://i.ebayimg.com/images/g/a1~B/s-l1600.jpg"},
+      {"https://i.ebayimg.com/images/g/a1~B/s-l500.png?set_id=8800005007",
+       "https://i.ebayimg.com/images/g/a1~B/s-l1600.png"},
       {"https://item.taobao.com/item.htm?pic=https://img.alicdn.com/a.jpg_60x60.jpg&id=5",
        "https://item.taobao.com/item.htm?pic=https://img.alicdn.com/a.jpg_60x60.jpg&id=5"},
       {"mogujie.com/detail/1k8", "http://shop.mogujie.com/detail/1k8"},
