@@ -203,6 +203,14 @@ Text with_www(const Text& link) {
   return route_of(computer_link(whole)).takes == is_anything || is_shared_link(link) ? link : whole;
 }
 
+// With this value, WeChat shows a check in front of more articles.
+Text without_checksum(Text link) {
+  const Text value = "chksm=" + value_in(link, "chksm");
+  for (const Text& part : {"&amp;" + value, "&" + value, value + "&amp;", value + "&", "?" + value})
+    link = replace(link, part, "");
+  return link;
+}
+
 // The site ignores the words in front of the number; this is the form that the downloader reads.
 Text old_aliexpress_address(View link) {
   return "https://www.aliexpress.com/item/"
@@ -229,7 +237,7 @@ Text item_address(View line) {
   for (const auto& [from, to] : copied_forms) link = replace(link, from, to, Case::any);
   link = replace(replace(link, "com//", "com/"), "cn//", "cn/");
   if (!has_scheme(link)) link = (link.starts_with("//") ? "http:" : "http://") + link;
-  link = before(link, "&chksm=");  // With it, WeChat shows a check in front of more articles.
+  link = without_checksum(link);
   link = with_www(with_usual_host(link));
   const bool is_cut_off = contains(link, ".tmall.") && contains(link, "%22,%22");  // out of a script
   link = is_cut_off ? plain_link(link) : computer_link(link);

@@ -180,7 +180,7 @@ constexpr View other_forms[] = {
     "*.kaola.com.hk/product/#",
     "weidian.com/p5/diary/pages/diary.php?id=#",
     "h5.weidian.com/show/#",
-    "mp.weixin.qq.com/s/#",
+    "mp.weixin.qq.com/s/@",
     "mp.weixin.qq.com/s?__biz=#&mid=#&idx=#",
     "umall.vip.qq.com/*/product/#",
     "umall.vip.qq.com/v2?product=#",

@@ -74,7 +74,8 @@ Text id_in_link(View link, View mark, View other_mark) {
 }
 
 Text value_in(View address, View name) {
-  for (const Text& part : split(replace(before(address, "#"), "?", "&"), "&"))
+  const Text query = replace(before(address, "#"), "&amp;", "&");  // as copied out of a page's HTML
+  for (const Text& part : split(replace(query, "?", "&"), "&"))
     if (begins_with(part, Text(name) + "=")) return part.substr(name.size() + 1);
   return {};
 }

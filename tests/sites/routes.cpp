@@ -66,7 +66,12 @@ TEST(Routes, AddressOfWhatTheUserCopied) {
       {"http://mobile.yangkeduo.com/goods_comments.html?goods_id=1",
        "http://mobile.yangkeduo.com/goods.html?goods_id=1"},
       {"http://mp.weixin.qq.com/s?__biz=MzA5==&mid=26&idx=1&sn=ab&chksm=8c0&scene=21#wechat_redirect",
+       "http://mp.weixin.qq.com/s?__biz=MzA5==&mid=26&idx=1&sn=ab&scene=21#wechat_redirect"},
+      {"http://mp.weixin.qq.com/s?chksm=8c0&__biz=MzA5==&mid=26&idx=1&sn=ab",
        "http://mp.weixin.qq.com/s?__biz=MzA5==&mid=26&idx=1&sn=ab"},
+      {"http://mp.weixin.qq.com/s?__biz=MzA5==&amp;mid=26&amp;chksm=8c0&amp;idx=1&amp;sn=ab",
+       "http://mp.weixin.qq.com/s?__biz=MzA5==&amp;mid=26&amp;idx=1&amp;sn=ab"},
+      {"http://mp.weixin.qq.com/s/Kx7_pQ2w?chksm=8c0#rd", "http://mp.weixin.qq.com/s/Kx7_pQ2w#rd"},
       {"/home/me/my goods.csv", "http:///home/me/my goods.csv"},
   };
   for (const auto& [line, address] : cases) EXPECT_EQ(item_address(line), address);
