@@ -37,8 +37,10 @@ bool leads_elsewhere(View address, View page) {
 // it is hidden.
 bool is_off_sale(View page) {
   const Text tidy = replace(remove_scripts(page), "display: none", "display:none");
-  const Text shown = remove_parts(tidy, "display:none", "</");
+  // The end tag stays, so that no review behind a hidden notice is taken for its words.
+  const Text shown = remove_parts(replace(tidy, "</", "\1</"), "display:none", "\1");
   return contains(piece(shown, "itemover-title", "</div"), "该商品已下柜") ||
+         contains(piece(shown, "itemover-tip", "</div"), "该商品已下柜") ||
          contains(piece(shown, "mod-detail-offline-title", "</"), "商品已下架") ||
          std::ranges::any_of(entries(shown, ">", "<"),
                              [](const Text& text) { return trim(text).starts_with("商品已经下架啦"); });

@@ -692,6 +692,10 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        "http://item.jd.com/3.html",
        {.body = head + "<div class=itemover-title>该商品已下柜，非常抱歉！</div><img src=1.jpg>" + buy},
        "--"},
+      {"the same as that shop says it today",
+       "http://item.jd.com/5.html",
+       {.body = head + "<div class=\"itemover-tip\">该商品已下柜，非常抱歉！</div><img src=1.jpg>" + buy},
+       "--"},
       {"a notice in place of the item",
        "http://detail.tmall.com/item.htm?id=21",
        {.body = head + "<h2>很抱歉，您查看的商品找不到了！</h2>" + buy},
@@ -700,7 +704,8 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        "http://item.jd.com/4.html",
        {.body = head +
                 "<li>红色（已下架）</li><p>旧款产品已下架，本款为升级款。<p>买完第二天，该商品已下柜</p>"
-                "<div class=itemover-title style='display: none'>该商品已下柜，非常抱歉！</div>" +
+                "<div class=itemover-title style='display: none'>该商品已下柜，非常抱歉！</div>"
+                "<div class=comment-con>又来买，该商品已下柜，客服帮我找到了</div>" +
                 buy},
        "++"},
       {"a script that leads to the page of gone items",
