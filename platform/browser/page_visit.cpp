@@ -152,7 +152,7 @@ PageVisit::PageVisit(std::shared_ptr<PageOrder> order, std::unique_ptr<PageWindo
     ++look_;  // answers about the page before no longer count
     look_at_ = Clock::now() + pause;
     reload_at_ = look_at_ + 4s;  // time for slow scripts, which a reload would start again
-    scrolled_ = 0;
+    scrolled_ = waited_ = 0;
     extent_.clear();
   };
   // Loading may not end when a picture server is silent. The page is looked at all the same, after eight
@@ -476,14 +476,22 @@ Text PageVisit::held_by_scripts() const {
   return "<script>window." + order_->request.profile.script_value + "=" + from_qstring(value) + "</script>";
 }
 
-// Scrolls down like a reader, until the page grows no longer.
+// Scrolls down like a reader, until the page grows no longer. Where its scripts need long for the next part,
+// the time for that isn't taken from the steps: these are needed for all parts.
 bool PageVisit::scrolls_on(const QVariantList& seen) {
   const auto now = Clock::now();
-  if (!order_->request.profile.scrolls || scrolled_ == most_steps) return false;
-  if (!seen.value(Shown::is_at_end).toBool()) extent_.clear();
-  if (stands_for(seen, steps_at_end * limits_.step)) return false;
-  ++scrolled_;
-  limit_ += limits_.step;
+  const PageProfile& profile = order_->request.profile;
+  const std::chrono::milliseconds usual = steps_at_end * limits_.step;
+  const bool is_at_end = seen.value(Shown::is_at_end).toBool(), is_slow = profile.settle > usual;
+  int& steps = is_at_end && is_slow ? waited_ : scrolled_;
+  if (!profile.scrolls || steps == most_steps) return false;
+  if (!is_at_end) {
+    extent_.clear();
+    waited_ = 0;
+  }
+  if (stands_for(seen, is_slow ? profile.settle : usual)) return false;
+  ++steps;
+  limit_ = is_slow ? std::max(limit_, now + limits_.hidden) : limit_ + limits_.step;
   look_at_ = now + limits_.step;
   run(QStringLiteral("scrollBy(0, innerHeight * 0.8)"));
   return true;

@@ -128,6 +128,7 @@ class PageVisit final : public QObject {
   QVariantList held_{};  // a document's start time, and what its script's variable held last
 
   int scrolled_ = 0;  // steps down the page
+  int waited_ = 0;    // at the end of a slow page, since it last became longer
   QVariant extent_{};
   Clock::time_point stands_since_{};
 

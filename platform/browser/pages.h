@@ -68,7 +68,9 @@ struct PageProfile {
   std::function<bool(const Answer&, View page)> asks_for_rest{};
   // How often the page is loaded again, when it failed to load, or is neither ready nor needs the user.
   int reloads = 0;
-  std::chrono::milliseconds settle{1000};  // time for the page's scripts after each loading
+  // Time for the page's scripts after each loading. At the end of a page that is scrolled they get as much,
+  // but never less than two seconds.
+  std::chrono::milliseconds settle{1000};
   LoginForm login{};
 
   bool lacks_part(View page) const { return needs_all && !has_all(page); }

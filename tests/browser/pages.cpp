@@ -714,6 +714,27 @@ TEST(Pages, ListsAreReadToTheirEndAndTurned) {
   EXPECT_EQ(skus(Service::answer(std::move(second)).source).at(1), "201") << "asked again, it begins anew";
 }
 
+// Waiting for them all takes longer than 80 steps down the page.
+TEST(Pages, WhosePartsComeLateAreReadToTheirEnd) {
+  shop().page("slow.com/", R"(<script>
+let part = 0;
+function add() {
+  document.body.insertAdjacentHTML('beforeend', `<p style="height: 900px">part ${++part}`);
+  new IntersectionObserver((seen, observer) => {
+    if (!seen[0].isIntersecting || part == 18) return;
+    observer.disconnect();
+    setTimeout(add, 600);
+  }).observe(document.body.lastChild);
+}
+onload = add;
+</script><body>)");
+  Service service({.hidden = 5s, .step = 100ms});
+  auto page = std::async(std::launch::async, [&] {
+    return service.pages.get({"http://slow.com/", {.scrolls = true}}, {});
+  });
+  EXPECT_TRUE(contains(Service::answer(std::move(page)).source, "part 18"));
+}
+
 TEST(Pages, TellWhatTheirScriptsHeld) {
   shop().page("held.com/",
               "<meta charset=utf-8><script>setTimeout(() => {"
