@@ -30,9 +30,23 @@ std::set<Text> shown_on(View page) {
   return pictures;
 }
 
+// Whether the page shows an area without any words, pictures or links.
+bool is_empty_area(View page, View widget) {
+  for (const Text& tag : entries(page, "<div", ">"))
+    if (contains(tag, "自定义内容区") && contains(tag, "data-widgetid=\"" + Text(widget) + "\"")) {
+      const Text inside = inside_div(page, tag + ">");
+      return !contains(inside, "//") && strip_html_to_text(inside).empty();
+    }
+  return false;
+}
+
 std::vector<RemotePicture> posters(Item& item) {
   const std::set<Text> shown = shown_on(item.page);
   std::vector<RemotePicture> found = other_pictures(item);
+  // Sites refuse programs what the browser has shown. So only an area that it shows empty is missed.
+  for (const Text& address : shop_areas(item.page, item.link))
+    if (is_empty_area(item.page, value_in(address, "ids")) && shop_area(item, address).empty())
+      item.lacks_for_now("店铺首页有一块空白的内容没有取到。");
   std::erase_if(found, [&](const RemotePicture& picture) {
     const bool is_of_page = picture.name == "S";  // Its scripts may name more than they show.
     return is_of_site(picture.url) || (is_of_page && !shown.contains(Text(without_scheme(picture.url))));

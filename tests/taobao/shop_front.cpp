@@ -96,6 +96,33 @@ TEST(ShopFront, BringsOnlyNewPostersTheNextTime) {
   EXPECT_FALSE(seller.sites->wants_browser(link));
 }
 
+// Sites refuse programs the areas that the browser has shown. Only one that it shows empty holds the link.
+TEST(ShopFront, WantsTheAnswersOfItsEmptyAreas) {
+  const Text login = "<form action=/in><img src=//img.alicdn.com/imgextra/login.jpg><input type=password>";
+  const struct {
+    Text area, answer;
+    int posters;
+    bool is_whole;
+  } cases[] = {
+      {"", "callbackGetMods71({\"71\":\"<img src=\\\"//img.alicdn.com/imgextra/tea.jpg\\\">\"})", 3, true},
+      {"", "callbackGetMods71({\"71\":\"\"})", 2, true},
+      {"<div class=skin> <s></s></div>", login, 2, false},
+      {picture("tea"), login, 3, true},
+      {"<p>全场包邮", login, 2, true},
+  };
+  for (const auto& [area, answer, posters, is_whole] : cases) {
+    TestShop shop("none");
+    shop.page(link, head + picture("logo") + picture("spring") +
+                        "<div data-widgetid=\"71\" data-title=\"自定义内容区\">" + area + "</div>");
+    shop.page("shop360.taobao.com/widgetAsync.htm", answer);
+    Seller seller;
+    const Outcome outcome = seller.fetch();
+    EXPECT_EQ(outcome.new_files, posters) << area << answer;
+    EXPECT_EQ(outcome.finished(), is_whole) << area << answer;
+    EXPECT_EQ(shop.requests_for("shop360.taobao.com/widgetAsync.htm"), 1) << area << answer;
+  }
+}
+
 TEST(ShopFront, HoldsItsLinkWhileAPosterIsMissing) {
   TestShop shop("none");
   shop.page(link, head + picture("logo") + picture("spring"));
