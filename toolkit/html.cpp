@@ -98,15 +98,15 @@ bool ends_its_tags(View html) {
 
 // The page names its charset, because a browser would have to guess it. Older ones know the characters of
 // four bytes only by the newer name.
-// The slices of a description lie one below the other, as in the shop, whose column is about as wide. Only a
-// picture whose height is free can get narrower. The ban of scripts counts only in front of all else.
+// The slices of a description lie one below the other, as in the shop, whose column is about as wide. What is
+// wider stays whole, and nothing is moved, because some texts lie on the pictures by their distance from the
+// page's edge. The ban of scripts counts only in front of all else.
 Text saved_page(View html) {
   return "<meta charset=\"" + Text(fits_gbk(html) ? "gbk" : "gb18030") +
          "\">"
          "<meta http-equiv=\"Content-Security-Policy\" content=\"script-src 'none'; form-action 'none'; "
          "frame-src 'none'; object-src 'none'\">"
-         "<style>body{max-width:800px;margin:auto}"
-         "img:not([height],[style*=height]){max-width:100%}</style>\r\n" +
+         "<style>body{max-width:800px}</style>\r\n" +
          replace(html, "<meta", "<no-meta", Case::any);
 }
 

@@ -228,11 +228,12 @@ TEST(Pages, ASavedDescriptionShowsItsPicturesButDoesNothing) {
   for (const Text part : {"handler", "script", "frame", "object", "embed", "next"})
     EXPECT_EQ(shop().requests_for("saved.com/" + part), 0) << part;
 
+  // The first one doesn't move, because texts may lie on it.
   window->resize(1800, 600);
   const auto one_below_the_other = std::make_shared<bool>(false);
   EXPECT_TRUE(wait_until([&] {
     window->page().runJavaScript(
-        QStringLiteral("innerWidth > 1600 && document.images[1].offsetTop == 60"),
+        QStringLiteral("innerWidth > 1600 && document.images[1].x == 8 && document.images[1].y == 68"),
         [one_below_the_other](const QVariant& told) { *one_below_the_other |= told.toBool(); });
     return *one_below_the_other;
   }));
