@@ -272,7 +272,7 @@ void Picture::resize_to_width(int most) {
 }
 
 void Picture::turn_into_jpeg() {
-  data_->to_jpeg = View(data_->format) != "jpeg" && data_->may_change();
+  data_->to_jpeg = View(data_->format) != "jpeg" && data_->changeable;
 }
 
 void Picture::apply_text_watermark(const WatermarkSettings& settings, View middle) {

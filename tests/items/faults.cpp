@@ -278,6 +278,11 @@ TEST(Faults, APictureThatCannotBeChangedIsTold) {
   Bytes damaged = test_picture(900, 300);
   damaged[damaged.find("\xFF\xDB") + 1] = '\xFE';  // a table that its decoder needs becomes a comment
   shop.answer("img.test.com/3.jpg", {.body = damaged, .type = "image/jpeg"});
+  // Half a WebP can't become a JPEG, but is narrow enough: nobody has asked for a change.
+  const Bytes webp = read_file(shops() / "xiaohongshu_note_today/sns-webpic-qc.xhscdn.com/20260401/cc" /
+                               "1040g-bread!nd_dft_wlteh_webp_3")
+                         .value();
+  shop.answer("img.test.com/1.jpg", {.body = webp.substr(0, webp.size() / 2), .type = "image/webp"});
   ItemWorld world;
   plain(world).wishes.store.pictures.limits_main = true;
   const Outcome outcome = world.run(test_site(), link);
