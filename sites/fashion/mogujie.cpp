@@ -48,12 +48,9 @@ extern const Site download_mogujie_item{
                    return PageRequest{
                        {}, {.has_all = has_colours, .needs_all = item.settings().options.sku_pictures}};
                  }},
-    .read_page =
-        [](Item& item) {
-          item.title = piece(item.page, "<title>", "</");
-          if (item.title.empty()) item.title = "蘑菇街_" + item.id + "_Kolvane";
-        },
-    .folder = Folder::title,
+    .read_page = [](Item& item) { item.title = piece(item.page, "<title>", "</"); },
+    .folder_name =
+        [](Item& item) { return item.title.empty() ? "蘑菇街_" + item.id + "_Kolvane" : item.title; },
     .placeholders = {"Orvi.lo"},
     .main_pictures =
         [](Item& item) {
