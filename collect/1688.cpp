@@ -98,6 +98,10 @@ constexpr CrawlRoute newer_shop(const CrawlRoute* otherwise) {
 
 constexpr CrawlRoute newer_list = newer_shop(nullptr);
 
+PageRequest login_on_1688(Crawl& crawl, View page) {
+  return {asks_for_login(page) ? crawl.asked : Text(), page_in_browser};
+}
+
 constexpr CrawlRoute list_at(bool (*prepare)(Crawl&), PagePause pause = {},
                              const CrawlRoute* otherwise = nullptr) {
   return {.orders = list_orders,
@@ -121,10 +125,6 @@ Request offer_module(View page) {
 
 Text offer_on_1688(const Crawl& crawl, View id) {
   return "http://" + crawl.host("1688.item", "detail.1688.com") + "/offer/" + Text(id) + ".html";
-}
-
-PageRequest login_on_1688(Crawl& crawl, View page) {
-  return {asks_for_login(page) ? crawl.asked : Text(), page_in_browser};
 }
 
 const Text& shop_page_on_1688(Crawl& crawl) {

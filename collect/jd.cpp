@@ -42,6 +42,22 @@ Request mobile_search_page(Crawl& crawl, int number) {
                  "&sceneval=2&g_login_type=1&callback=jsonpCBKAA&g_ty=ls"};
 }
 
+// On JD each colour of an item is an item of its own; only the first one that is met is wanted.
+bool is_new_jd_item(Crawl& crawl, const Text& link) {
+  if (!crawl.wish.one_of_each) return true;
+  const Text page = crawl.read({.url = link, .is_page = true}, {"skuid", "SkuId:"}).text;
+  Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
+  if (own.empty()) own = number_behind(page, "SkuId:");
+  if (own.empty()) return true;
+  const std::vector<Text> colours = numbers_behind(page, "\"skuId\":");
+  // Of an item that an earlier run has brought, only the link is known.
+  const bool is_listed = std::ranges::any_of(
+      colours, [&](const Text& colour) { return crawl.taken.contains(jd_item(crawl, colour)); });
+  const bool is_new = crawl.taken.insert(own).second && !is_listed;
+  crawl.taken.insert(colours.begin(), colours.end());
+  return is_new;
+}
+
 constexpr CrawlRoute mobile_search{
     .orders = {.sales = "sort_totalsales15_desc",
                .popular = "sort_totalsales15_desc",
@@ -150,21 +166,6 @@ Text jd_item(const Crawl& crawl, View id) {
 
 Text jd_visitor(const Crawl& crawl) {
   return crawl.setting("jd.visitor", "user-key=c5a90e12-4b7d-4e08-a1f3-62d9b07e4c85; cn=0");
-}
-
-bool is_new_jd_item(Crawl& crawl, const Text& link) {
-  if (!crawl.wish.one_of_each) return true;
-  const Text page = crawl.read({.url = link, .is_page = true}, {"skuid", "SkuId:"}).text;
-  Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
-  if (own.empty()) own = number_behind(page, "SkuId:");
-  if (own.empty()) return true;
-  const std::vector<Text> colours = numbers_behind(page, "\"skuId\":");
-  // Of an item that an earlier run has brought, only the link is known.
-  const bool is_listed = std::ranges::any_of(
-      colours, [&](const Text& colour) { return crawl.taken.contains(jd_item(crawl, colour)); });
-  const bool is_new = crawl.taken.insert(own).second && !is_listed;
-  crawl.taken.insert(colours.begin(), colours.end());
-  return is_new;
 }
 
 Text jd_app_id(View page) {

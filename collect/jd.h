@@ -4,8 +4,6 @@
 
 Text jd_item(const Crawl&, View id);
 Text jd_visitor(const Crawl&);  // Cookies without which JD's shops show nothing.
-// On JD each colour of an item is an item of its own; only the first one that is met is wanted.
-bool is_new_jd_item(Crawl&, const Text& link);
 
 // What differs between the requests for modules.
 struct JdModuleWish {

@@ -37,7 +37,6 @@ extern const CrawlRoute collect_aliexpress_category;
 
 // What the routes of several files share.
 Text offer_on_1688(const Crawl&, View id);
-PageRequest login_on_1688(Crawl&, View page);
 const Text& shop_page_on_1688(Crawl&);
 Text member_on_1688(View shop_page);  // The shop's number.
 bool is_newer_shop_on_1688(View shop_page);

@@ -18,6 +18,10 @@ constexpr Orders list_orders{.usual = "default",
                              .cheapest = "price_asc"};
 constexpr Orders interface_orders{.usual = "popular", .popular = "popular", .newest = "first_new"};
 
+bool is_tmall(const Crawl& crawl) {
+  return contains(crawl.shop(), ".tmall.");
+}
+
 bool shows_list(View page) {
   return contains_any(page, {"mid=w", "mid%3Dw", "page-info", "ui-page-s-len", "data-widgetid"});
 }
@@ -254,13 +258,11 @@ constexpr CrawlRoute list_for(bool (*prepare)(Crawl&), Request (*instead)(Crawl&
 }
 
 constexpr PagePause like_a_reader{.of_slider = 0, .least = 2000, .most = 9900};
-constexpr Orders category_orders{.usual = "default",
-                                 .sales = "hotsell_desc",
-                                 .popular = "koubei",
-                                 .newest = "newOn_desc",
-                                 .favourites = "hotkeep_desc",
-                                 .dearest = "price_desc",
-                                 .cheapest = "price_asc"};
+constexpr Orders category_orders = [] {
+  Orders orders = list_orders;
+  orders.popular = "koubei";
+  return orders;
+}();
 
 constexpr CrawlRoute shop_list =
     list_for(find_shop_list, page_of_shop, "整店获取失败，请用自动粘贴网址功能不用验证！");
@@ -287,10 +289,6 @@ constexpr CrawlRoute tmall_category =
              category_orders);
 
 }  // namespace
-
-bool is_tmall(const Crawl& crawl) {
-  return contains(crawl.shop(), ".tmall.");
-}
 
 Text taobao_item(const Crawl& crawl, View id) {
   const Text page = "/item.htm?id=" + Text(id);

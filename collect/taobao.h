@@ -2,7 +2,6 @@
 // Lists of Taobao, Tmall and Jiyoujia shops: their pages hold the address of a list that a script fills in.
 #include "collect/route.h"
 
-bool is_tmall(const Crawl&);
 Text taobao_item(const Crawl&, View id);  // The item's link, on the site to which the list belongs.
 std::vector<Text> taobao_items(Crawl&, View list);
 

@@ -2,7 +2,7 @@
 
 #include "toolkit/digest.h"
 
-Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
+static Text middle_words(const WatermarkSettings& settings, const MarkWords& words) {
   const bool by_number = settings.text_middle == WatermarkSettings::Middle::line_number;
   return by_number ? std::to_string(words.number) : words.title;
 }

@@ -8,7 +8,6 @@ struct MarkWords {
   Text title{};
   int number = 0;
 };
-Text middle_words(const WatermarkSettings&, const MarkWords&);
 bool wants_marks(const WatermarkSettings&, PictureKind);
 // What to tell the user before pictures are marked with a logo whose file can't be read; "" when all is well.
 Text missing_logo(const WatermarkSettings&);
