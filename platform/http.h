@@ -57,7 +57,6 @@ struct Request {
   // A page for people, as a browser shows it: where the site refuses it to the client, the built-in browser
   // opens it. Else an interface's answer is wanted, or a file.
   bool is_page = false;
-  bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
   // Its reader looks for data that only this page has, such as an item's pictures. Where they are found,
   // words that people wrote make no check of the page: only its whole title does.
   bool has_own_data = false;

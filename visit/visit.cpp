@@ -260,7 +260,8 @@ BrowserPage Visit::open_page(const Request& request, PageRequest page, const Ans
       return refusal != Refusal::none && refusal != Refusal::may_be_check;
     };
     profile.reloads = 1;
-    if (!request.by_scripts) profile.decode = page_bytes_to_text;
+    const bool is_built_by_scripts = profile.scrolls || profile.has_all || !profile.script_value.empty();
+    if (!is_built_by_scripts) profile.decode = page_bytes_to_text;
     if (profile.hint.empty()) profile.hint = "请按提示登录或完成验证，网页显示后本窗口会自动关闭";
   }
   if (gate_closed_) profile.hint.clear();

@@ -145,8 +145,7 @@ std::vector<Text> AlbumRun::ask_each(const std::vector<Address>& urls, const Mar
 Text AlbumRun::ask_browser(const Text& address, const Marks& marks) {
   leave_to_browser(address);  // What the client gets may be only the beginning of the page.
   const Gate whole_page{.show = [](View) { return PageRequest{.profile = {.scrolls = true}}; }};
-  return text_of(read({.url = address, .is_page = true, .by_scripts = true}, marks, whole_page),
-                 Lacking::holds);
+  return text_of(read({.url = address, .is_page = true}, marks, whole_page), Lacking::holds);
 }
 
 Text AlbumRun::text_of(Reading reading, Lacking lacking) {

@@ -93,9 +93,8 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   std::vector<RemotePicture> found;
   for (std::size_t i = 1; i + 1 < starts.size(); ++i) {
     RemotePicture picture{.url = address_in(piece_at(i), cuts)};
-    const std::size_t holder =
-        i + (where == Where::after) - (where == Where::before || where == Where::nearest);
-    if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(holder), cuts.name);
+    const bool is_in_front = where == Where::before || where == Where::nearest;
+    if (!cuts.name.begin.empty()) picture.name = name_in(piece_at(i - is_in_front), cuts.name);
     found.push_back(std::move(picture));
   }
   return found;

@@ -43,7 +43,6 @@ void fetch_page(Work& work) {
   request.url.is_own = true;  // No page has named it yet.
   const bool is_interface = !request.is_page;
   request.is_page |= fetch.browser != nullptr;
-  request.by_scripts = fetch.by_scripts;
   request.has_own_data = fetch.marks.empty();
   const AnswerTest is_item = [&](View page) { return shows_item(work, page, is_interface); };
   Gate gate;
@@ -105,7 +104,7 @@ void save_videos(Work& work, const KindStep& step) {
 ListedPictures listed(Work& work, const KindStep& step) {
   if (step.kind == Kind::main) return work.listed_main_pictures();
   ListedPictures list = work.ask_shop(step.kind, step.pictures);
-  if (step.kind == Kind::other && !work.site.other.plain)
+  if (step.kind == Kind::other && !work.site.plain_other_pictures)
     std::erase_if(list.value,
                   [&](const RemotePicture& picture) { return is_unwanted(work.settings(), picture.url); });
   return list;
@@ -258,7 +257,6 @@ Outcome run_worker(const Site& site, const ItemRun& run, void (*steps)(Work&)) {
     remove_if_empty(work.item_folder);
   if (const Text word = last_word(work); !word.empty()) work.status(word);
   work.progress(100);
-  if (site.long_pause) work.outcome.pauses *= 10;
   return work.outcome;
 }
 

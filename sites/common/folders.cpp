@@ -126,7 +126,7 @@ Path Item::folder(Kind kind) const {
   const Site& site = work().site;
   const bool always = std::ranges::find(kind_folders, kind, &KindFolder::kind)->always;
   Path folder = work().item_folder;
-  if (kind == Kind::other && site.other.plain) {
+  if (kind == Kind::other && site.plain_other_pictures) {
     folder /= to_path("其他图片");
   } else if (!site.article && !settings.store.naming.kinds_together &&
              (always || settings.options.folder_for_each_kind)) {

@@ -37,7 +37,8 @@ Text simple_name(const Work& work, const RemotePicture& picture, Kind kind, int 
     case Kind::description:
       return padded(number, work.site.description_rules.digits) + work.name_suffix;
     default:
-      return picture.name + std::to_string(number) + (work.site.other.plain ? Text{} : work.name_suffix);
+      return picture.name + std::to_string(number) +
+             (work.site.plain_other_pictures ? Text{} : work.name_suffix);
   }
 }
 

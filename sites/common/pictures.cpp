@@ -56,7 +56,7 @@ PictureRules rules_for(Kind kind, const Site& site, const Settings& settings) {
               .counted = false,
               .progress = 0};
     default:
-      return {.no_duplicates = no_duplicates && !site.other.plain};
+      return {.no_duplicates = no_duplicates && !site.plain_other_pictures};
   }
 }
 

@@ -24,9 +24,8 @@ struct PictureCuts {
   struct Name {
     Text begin{}, end = "\"";
     enum class Where {
-      same,     // The name stands behind the picture's own address …
-      after,    // … behind the address of the next picture …
-      before,   // … or in front of its own address.
+      same,     // The name stands behind the picture's address …
+      before,   // … or in front of it.
       nearest,  // As before; of several names the last one counts.
       beside    // As before, when a name stands in front of the block's first address, else as same.
     } where = Where::same;
@@ -77,7 +76,6 @@ struct PageFetch {
   Marks marks{};
   bool (*is_there)(const Item&) = nullptr;  // Tells the page where neither main pictures nor such a text can.
   View if_missing = "商品页打开失败，链接已保留！";  // The last status where it doesn't come.
-  bool by_scripts = false;  // Scripts build the page, so it is read as the browser shows it.
   // How the browser opens the page, where its address alone is not enough.
   PageRequest (*browser)(Item&) = nullptr;
   PageRequest (*login)(Item&) = nullptr;  // Where the user signs in, if the browser's page offers no login.
@@ -126,12 +124,6 @@ struct DescriptionRules {
   bool repeats_main_pictures = true;  // The duplicate filter keeps pictures that equal a main picture.
 };
 
-struct OtherRules {
-  // Other pictures lie in the folder 其他图片 and are called 1, 2, 3 …, whatever the user set. Else his
-  // filters leave out gif and png pictures, and what equals another picture of the item.
-  bool plain = false;
-};
-
 struct ReviewRules {
   int (*pages)(Item&) = nullptr;  // How many pages there are; null: the list ends with empty pages.
   std::vector<Review> (*page)(Item&, int number) = nullptr;  // It reads an answer of ask().
@@ -159,7 +151,6 @@ struct Site {
   // The item has no folder of its own, unless the user wants one for each kind of pictures. Main pictures are
   // then called as in their addresses.
   bool beside_others = false;
-  bool long_pause = false;  // The next link waits ten times as long as the user set.
   // Pictures that show no goods, on any host. A text is a part of their file names; with "/" in front it is
   // the beginning.
   std::vector<Text> placeholders{};
@@ -179,7 +170,9 @@ struct Site {
   Text (*description)(Item&) = nullptr;  // The HTML of the whole description; "": there is none.
   DescriptionRules description_rules{};
   std::vector<RemotePicture> (*other_pictures)(Item&) = nullptr;  // Often pictures_anywhere.
-  OtherRules other{};
+  // Other pictures lie in the folder 其他图片 and are called 1, 2, 3 …, whatever the user set. Else his
+  // filters leave out gif and png pictures, and what equals another picture of the item.
+  bool plain_other_pictures = false;
   ReviewRules reviews{};
   void (*extra)(Item&) = nullptr;  // It saves files that only this shop has.
   Records records = Records::none;

@@ -40,6 +40,6 @@ extern const Site download_gome_item{
         },
     .description_rules = {.late_attribute = "gome-src"},
     .other_pictures = [](Item& item) { return pictures_anywhere(replace(item.page, "\"//", "\"http://")); },
-    .other = {.plain = true},
+    .plain_other_pictures = true,
     .records = Records::item,
 };

@@ -40,8 +40,7 @@ Text description(Item& item) {
 extern const Site download_mogujie_item{
     .key = "mogujie",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
-    .page = {.by_scripts = true,
-             .browser =
+    .page = {.browser =
                  [](Item& item) {
                    // They may have no pictures.
                    const auto has_colours = [](View page) { return contains(colours_in(page), "<li"); };

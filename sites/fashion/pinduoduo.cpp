@@ -136,7 +136,6 @@ extern const Site download_pinduoduo_item{
                    return Request{.url = item.link, .headers = {Text(phone_agent)}, .is_page = true};
                  },
              .marks = {"\"goods\":{"},  // The gallery of older items comes from the interface.
-             .by_scripts = true,
              .browser =
                  [](Item&) {
                    return PageRequest{{}, {.hint = "请登录拼多多", .script_value = "rawData"}};

@@ -45,6 +45,6 @@ extern const Site download_juanpi_deal{
         },
     .description_rules = {.late_attribute = "d-src"},
     .other_pictures = [](Item& item) { return pictures_anywhere(item.page); },
-    .other = {.plain = true},
+    .plain_other_pictures = true,
     .records = Records::item,
 };

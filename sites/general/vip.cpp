@@ -63,8 +63,7 @@ Text description(View page) {
 extern const Site download_vip_item{
     .key = "vip",
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "product/", "detail-"); },
-    .page = {.by_scripts = true,
-             .browser =
+    .page = {.browser =
                  [](Item& item) {
                    const auto has_description = [](View page) { return !description(page).empty(); };
                    return PageRequest{{},

@@ -200,8 +200,8 @@ void write_more(Item& item) {
 
 extern const Site download_amazon_item{
     .key = "amazon",
+    .prepare = [](Item& item) { item.outcome.pauses = 10; },
     .read_page = read_page,
-    .long_pause = true,
     .names = Names::numbered,
     .main_videos = main_videos,
     .main_pictures = [](Item& item) { return gallery(item.page); },

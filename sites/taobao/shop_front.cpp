@@ -98,7 +98,6 @@ extern const Site download_shop_front{
             [](Item& item) { return Request{.url = item.link, .is_page = true, .only_in_browser = true}; },
         .is_there = is_there,
         .if_missing = "店铺首页没有打开，店铺可能已关闭，链接已保留！",
-        .by_scripts = true,
         .browser =
             [](Item&) {
               constexpr std::chrono::seconds slow_scripts{4};  // So late some begin to fill the page.
