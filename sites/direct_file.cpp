@@ -40,8 +40,7 @@ Bytes as_main_picture(Bytes bytes, const Settings& settings, const BatchRunState
 
 Outcome download_direct_file_link(const ItemRun& run) {
   const BatchRunState& batch = run.batch;
-  const Text number = "（" + batch.link_number_text + "）";
-  run.host.status(number + "正在下载，请稍等……");
+  run.host.status("正在下载，请稍等……");
   run.host.progress(50);
   const Settings settings = run.host.settings();
   const Text link = replace(batch.current_link, "_.webp", "", Case::any);
@@ -65,7 +64,7 @@ Outcome download_direct_file_link(const ItemRun& run) {
   }
   if (file.empty()) {
     const bool disk_full = outcome.disk_full || answer.end == Answer::End::disk_full;
-    run.host.status(number + (disk_full ? "磁盘空间不足，无法继续保存！" : "文件下载失败！"));
+    run.host.status(disk_full ? "磁盘空间不足，无法继续保存！" : "文件下载失败！");
     return {.try_again = true, .failed = 1, .disk_full = disk_full};
   }
   run.host.counter("新下载：1个文件");

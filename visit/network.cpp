@@ -30,11 +30,6 @@ void Network::begin(const std::vector<Text>& links) {
     if (contains(link, "//") && names.insert(site_of(host_of(link))).second) sites_.insert(site_in(link));
 }
 
-void Network::begin_link(Text status_front) {
-  status_front_ = std::move(status_front);
-  distrusts_ = false;
-}
-
 Text Network::problem() const {
   return Text(distrusts_ ? refused_certificate : "");
 }
@@ -87,12 +82,12 @@ bool Network::waited(Clock::time_point begin, const std::stop_token& stop) {
   const std::lock_guard lock(looking_);
   if (back_ > begin) return !stop.stop_requested();
   if (!is_away(begin, stop)) return false;
-  host_.status(status_front_ + "网络断开了，正在等待，恢复后会自动继续……");
+  host_.status("网络断开了，正在等待，恢复后会自动继续……");
   host_.progress(0);
   do host_.pause(2s, stop);
   while (is_away(begin, stop));
   back_ = Clock::now();
-  if (!stop.stop_requested()) host_.status(status_front_ + "网络恢复了，正在继续下载……");
+  if (!stop.stop_requested()) host_.status("网络恢复了，正在继续下载……");
   return !stop.stop_requested();
 }
 

@@ -12,7 +12,7 @@ class Network : public Http, public Pages {
 
   // `links` are worked off now: their sites, too, tell whether there is a network.
   void begin(const std::vector<Text>& links);
-  void begin_link(Text status_front);  // which stands in front of what the user reads meanwhile
+  void begin_link() { distrusts_ = false; }
   // Why an answer to this link's requests was none; "" for other reasons.
   Text problem() const;
 
@@ -34,7 +34,6 @@ class Network : public Http, public Pages {
   Pages& pages_;
   VisitHost& host_;
   std::set<Text> sites_{};
-  Text status_front_{};
   std::atomic<bool> distrusts_ = false;
   std::mutex looking_;        // one request looks for all, and the others wait with it
   Clock::time_point back_{};  // when the network last came back

@@ -357,7 +357,7 @@ void Visit::begin_step(View text) {
 }
 
 void Visit::status(View text) {
-  run_.host.status(status_front_ + Text(text));
+  run_.host.status(Text(text));
 }
 
 void Visit::counter(View text) {

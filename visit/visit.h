@@ -140,9 +140,6 @@ class Visit {
 
   Outcome outcome{};
 
- protected:
-  Text status_front_{};  // It stands in front of each status.
-
  private:
   Request named_by_page(Request) const;
   Reading read_page(const Request&, const Text& address, const AnswerTest&, const Gate&);

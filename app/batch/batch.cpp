@@ -67,7 +67,17 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
     const std::lock_guard lock(mutex_);
     return settings_;
   }
-  void status(const Text& text) override {
+  void begin_link(Text number) {
+    const std::lock_guard lock(mutex_);
+    number_ = std::move(number);
+  }
+  // How far the batch is, as in "（3/12）". It stands in front of what is told about the link.
+  Text number() {
+    const std::lock_guard lock(mutex_);
+    return number_;
+  }
+  void status(const Text& text) override { tell(number() + text); }
+  void tell(const Text& text) {  // The same without the link's number.
     const std::lock_guard lock(mutex_);
     told_ = text;
     post([this, text] { window_.status(text); });
@@ -95,7 +105,7 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
   EventLoop& loop_;
   std::mutex mutex_;
   Settings settings_;
-  Text told_;
+  Text number_, told_;
 };
 
 Batch::Batch(World world)
@@ -148,6 +158,7 @@ void Batch::start(const Text& list) {
   if (!contains(pending, ".")) return world_.window.message("宝贝链接还未输入！");
 
   run_ = {};
+  host_->begin_link({});
   known_ = with_gaps_ = left_undone_ = 0;
   failed_.clear();
   lost_.clear();
@@ -166,7 +177,7 @@ void Batch::start(const Text& list) {
     host_->post([=, this] {
       if (pause != pause_) return;  // The user stopped while a slow disk was asked.
       begin(plan, settings);
-      if (state_ == BatchState::running && run_.list_lines != lines(list)) world_.window.list(list, plan.list);
+      if (state_ == BatchState::running && lines_ != lines(list)) world_.window.list(list, plan.list);
     });
   });
 }
@@ -208,12 +219,13 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
   }
   known_ = plan.known;
   known_items_ = plan.known_items;
-  run_.list_lines = lines(plan.list);
-  run_.list_total = static_cast<int>(run_.list_lines.size());
+  lines_ = lines(plan.list);
   std::vector<Text> links;
-  for (const Text& line : run_.list_lines) links.push_back(item_address(line));
+  for (const Text& line : lines_)
+    if (!is_subfolder_line(line)) links.push_back(item_address(line));
   network_.begin(links);
-  run_.list_skipped = static_cast<int>(std::ranges::count_if(run_.list_lines, is_subfolder_line));
+  links_ = std::to_string(links.size());
+  run_.position_width = static_cast<int>(links_.size());
   run_.batch_subfolder = plan.subfolder;
   if (plan.subfolder.empty())
     run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
@@ -240,8 +252,9 @@ void Batch::go_on(int pause) {
 }
 
 void Batch::next_line() {
-  if (++run_.items_done > run_.list_total) return end_of_list();
-  const Text& line = run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1];
+  const auto next = static_cast<std::size_t>(run_.items_done++);
+  if (next >= lines_.size()) return end_of_list();
+  const Text& line = lines_[next];
   if (const auto name = subfolder_name(line)) {
     begin_subfolder(*name);
   } else {
@@ -250,9 +263,10 @@ void Batch::next_line() {
 }
 
 void Batch::leave_line() {
-  latest_problem_ = "（" + run_.link_number_text + "）下载时出错了！";
-  if (state_ == BatchState::stopping || run_.items_done > run_.list_total) return end_early();
-  failed_.push_back(run_.list_lines[static_cast<std::size_t>(run_.items_done) - 1]);
+  latest_problem_ = host_->number() + "下载时出错了！";
+  const auto line = static_cast<std::size_t>(run_.items_done) - 1;
+  if (state_ == BatchState::stopping || line >= lines_.size()) return end_early();
+  failed_.push_back(lines_[line]);
   go_on(1);
 }
 
@@ -265,17 +279,15 @@ void Batch::begin_subfolder(const Text& name) {
     if (!make_folders(run_.items_folder(options.save_folder)))
       run_.category_marker_name = safe_name(plainest_name(run_.category_marker_name), number);
     const bool made = make_folders(run_.items_folder(options.save_folder));
-    host_->status("子文件夹：《" + run_.category_marker_name + (made ? "》已创建成功！" : "》无法创建！"));
+    host_->tell("子文件夹：《" + run_.category_marker_name + (made ? "》已创建成功！" : "》无法创建！"));
     return [this, options] { go_on(options.pause); };
   });
 }
 
 void Batch::begin_link(const Text& line) {
-  const Text links = std::to_string(run_.list_total - run_.list_skipped);
   ++run_.links_started;
   ++run_.position_number;
-  run_.link_number_text = std::to_string(run_.position_number) + "/" + links;
-  run_.position_width = static_cast<int>(links.size());
+  host_->begin_link("（" + std::to_string(run_.position_number) + "/" + links_ + "）");
   run_.current_link = item_address(line);
   work([this, line, stop = stop_.get_token()] {
     if (job_for(line, false).route.album) return leave_album(line);
@@ -288,8 +300,8 @@ void Batch::begin_link(const Text& line) {
 }
 
 Batch::Then Batch::leave_album(const Text& line) {
-  constexpr View words = "这是又拍相册，请用又拍相册下图功能";
-  host_->status("（" + run_.link_number_text + "）" + Text(words));
+  const Text words = "这是又拍相册，请用又拍相册下图功能";
+  host_->status(words);
   note_problem(words);
   albums_.push_back(line);
   return [this] { go_on(1); };
@@ -300,18 +312,17 @@ Outcome Batch::try_item(Text& link, const std::stop_token& stop) {
     const BatchBehaviourSettings options = host_->settings().store.batch;
     if (options.frees_memory) release_memory();
     if (!options.keeps_cookies) world_.pages.forget();
-    const Text number = "（" + run_.link_number_text + "）";
-    network_.begin_link(number);
+    network_.begin_link();
     if (!follow(link, stop)) return {};
     if (is_known(link)) return {.page_found = true};
     const Job job = job_for(link, options.old_aliexpress_mode);
     run_.current_link = job.link;
     HelpfulUser& user = user_of(job);
     const Outcome outcome = job.worker({{*host_, network_, user, stop, sites_}, folders_, *tables_, run_});
-    if (!outcome.finished() && !network_.problem().empty()) host_->status(number + network_.problem());
+    if (!outcome.finished() && !network_.problem().empty()) host_->status(network_.problem());
     return outcome;
   } catch (...) {
-    host_->status("（" + run_.link_number_text + "）下载时出错了！");
+    host_->status("下载时出错了！");
     return {};
   }
 }
@@ -324,14 +335,13 @@ HelpfulUser& Batch::user_of(const Job& job) {
 bool Batch::follow(Text& link, const std::stop_token& stop) {
   const Text address = item_address(link);
   if (!is_shared_link(address)) return true;
-  const Text number = "（" + run_.link_number_text + "）";
-  host_->status(number + "正在打开分享链接……");
+  host_->status("正在打开分享链接……");
   HelpfulUser& user = user_of(job_for(address, false));
   const SharedLink shared = follow_shared_link({*host_, network_, user, stop, sites_}, address);
   if (shared.problem.empty())
     link = shared.address;
   else
-    host_->status(number + shared.problem);
+    host_->status(shared.problem);
   return shared.problem.empty();
 }
 
@@ -392,7 +402,7 @@ void Batch::note_problem(View problem) {
 
 void Batch::end_of_list() {
   work([this, stop = stop_.get_token()] {
-    host_->status(Text(disk_writes));
+    host_->tell(Text(disk_writes));
     disk_->wait(stop);
     if (!stop.stop_requested()) tables_.reset();  // A table that is replaced waits for the disk, too.
     return [this] { state_ == BatchState::stopping ? end_early() : list_ended(); };
@@ -420,11 +430,9 @@ void Batch::hear_from_disk() {
 
 void Batch::end_early(const Path& full_disk) {
   hear_from_disk();
-  if (!lost_.empty()) return end_for_disk(to_text(host_->settings().options.save_folder), true);
-  full_disk.empty() ? end("已停止下载！") : end_for_disk(to_text(full_disk), false);
-}
-
-void Batch::end_for_disk(const Text& folder, bool has_failed) {
+  const bool has_failed = !lost_.empty();
+  if (!has_failed && full_disk.empty()) return end("已停止下载！");
+  const Text folder = to_text(has_failed ? host_->settings().options.save_folder : full_disk);
   end((has_failed ? "磁盘出错（" : "磁盘已满（") + folder + "），已停止下载！");
   world_.window.message(
       (has_failed
@@ -441,8 +449,7 @@ void Batch::end(View how) {
     disk.reset();
   });
   const Text skipped = known_ > 0 ? "跳过" + std::to_string(known_) + "个以前下载过的链接。" : Text();
-  const Text number = run_.link_number_text.empty() ? "" : "（" + run_.link_number_text + "）";
-  world_.window.status(number + Text(how) + failures() + skipped +
+  world_.window.status(host_->number() + Text(how) + failures() + skipped +
                        (latest_problem_.empty() ? "" : "最近的问题：" + latest_problem_));
   lost_.insert(lost_.end(), failed_.begin(), failed_.end());
   world_.window.mark_lines(lost_);

@@ -96,7 +96,6 @@ class Batch {
   void list_ended();
   void hear_from_disk();
   void end_early(const Path& full_disk = {});
-  void end_for_disk(const Text& folder, bool has_failed);
   void end(View how);
   Text failures() const;
   void set_state(BatchState);
@@ -129,6 +128,8 @@ class Batch {
   std::shared_ptr<void> awake_;  // Held until the batch is idle again.
   int pause_ = 0;                // The number of the latest pause. An older pause no longer counts.
   bool at_work_ = false;         // The worker has the fields below now; else the window's thread has them.
+  std::vector<Text> lines_;      // The link box held these lines when the batch started …
+  Text links_;                   // … and so many of them are links.
   BatchRunState run_;
   // The names of items that the user has already, when he wants none of them twice.
   std::unordered_set<Text> known_items_;

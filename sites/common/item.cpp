@@ -19,9 +19,7 @@ bool leads_home(View asked, View came) {
 
 }  // namespace
 
-Item::Item(const Site& site, const ItemRun& run) : Visit(run, site.key, run.batch.current_link) {
-  status_front_ = "（" + run.batch.link_number_text + "）";
-}
+Item::Item(const Site& site, const ItemRun& run) : Visit(run, site.key, run.batch.current_link) {}
 
 Work& Item::work() {
   return static_cast<Work&>(*this);  // an item is only ever made as one

@@ -4,12 +4,8 @@
 #include "visit/visit.h"
 
 struct BatchRunState {
-  std::vector<Text> list_lines;  // The link box held these lines when the batch started.
-  int list_total = 0;            // There are so many lines …
-  int list_skipped = 0;          // … and so many of them only name a sub-folder.
   int items_done = 0;            // The batch is at the line with this number, from 1.
   Text current_link;             // The link has the scheme that its line has.
-  Text link_number_text;         // It says how far the batch is, as in "3/12".
   int position_number = 0;       // The link is the batch's first, second …
   int position_width = 1;        // The number of links has so many digits.
   int links_started = 0;         // So many links have begun since the latest line that names a sub-folder.

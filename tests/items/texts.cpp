@@ -168,9 +168,8 @@ TEST(Texts, TheStatusNamesNoStepThatNobodyWants) {
   Options& wishes = world.wishes.options;
   wishes.mobile_description = wishes.other_pictures = wishes.review_pictures = wishes.sku_pictures = false;
   world.run(site, link);
-  EXPECT_EQ(world.status_lines,
-            (std::vector<Text>{"（1/1）正在下载，请稍等……", "（1/1）正在下载主图，请稍等……",
-                               "（1/1）正在下载属性图，请稍等……", "（1/1）正在下载描述页，请稍等……"}));
+  EXPECT_EQ(world.status_lines, (std::vector<Text>{"正在下载，请稍等……", "正在下载主图，请稍等……",
+                                                   "正在下载属性图，请稍等……", "正在下载描述页，请稍等……"}));
 }
 
 std::vector<Review> review_page(Item& item, int number) {

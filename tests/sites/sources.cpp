@@ -412,7 +412,7 @@ TEST(Sources, BehindALoginOrCheckTheItemMayBeGone) {
     Member world;
     EXPECT_FALSE(world.run(download_pinduoduo_item, link).finished());
     EXPECT_EQ(world.asked, 1);
-    EXPECT_EQ(world.status_lines.back(), "（1/1）商品已下架，链接已保留！");
+    EXPECT_EQ(world.status_lines.back(), "商品已下架，链接已保留！");
   }
 }
 
@@ -449,7 +449,7 @@ TEST(Sources, ANewerPageOfVmallMayLackTheProduct) {
     });
     ItemWorld world;
     EXPECT_FALSE(world.run(download_vmall_product, link).finished());
-    EXPECT_EQ(world.status_lines.back(), "（1/1）" + Text(last_word));
+    EXPECT_EQ(world.status_lines.back(), last_word);
     EXPECT_EQ(world.files(), files);
   }
 }

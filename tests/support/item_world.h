@@ -21,7 +21,6 @@ class ItemWorld : public VisitHost, public Pages {
                             .tables = true,
                             .local_page = true,
                             .remote_page = true};
-    batch.link_number_text = "1/1";
     batch.position_number = 1;
     make_folders(wishes.options.save_folder);
   }
