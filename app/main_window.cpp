@@ -411,8 +411,8 @@ void MainWindow::message(const Text& text) {
 void MainWindow::list(const Text& started, const Text& tidied) {
   const std::vector<Text> lines = ::lines(started);
   const std::unordered_set<View> known(lines.begin(), lines.end());
-  const Text since =
-      without_links(form_->编辑框4->list(), [&](const Text& line) { return known.contains(line); });
+  const Text since = without_links(tidy_list(form_->编辑框4->list()),
+                                   [&](const Text& line) { return known.contains(line); });
   form_->编辑框4->set_list(list_with(tidied, since));
 }
 

@@ -177,7 +177,7 @@ void Batch::start(const Text& list) {
     host_->post([=, this] {
       if (pause != pause_) return;  // The user stopped while a slow disk was asked.
       begin(plan, settings);
-      if (state_ == BatchState::running && lines_ != lines(list)) world_.window.list(list, plan.list);
+      if (state_ == BatchState::running && lines_ != lines(list)) world_.window.list(pending, plan.list);
     });
   });
 }

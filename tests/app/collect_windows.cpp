@@ -324,9 +324,13 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
 
   // A batch that runs keeps its own.
   make_folders(folder / "save");
+  write_file(folder / "data" / to_path("历史下图.txt"),
+             "2024-3-5 7:4:9 http://item.taobao.com/item.htm?id=8\r\n");
+  preferences.store.batch.skips_history = true;
   get<QLineEdit>(window, u"编辑框2").setText(path_to_qstring(folder / "save"));
   shop.answer("item.taobao.com/item.htm?id=9", {.delay = std::chrono::seconds(1)});
-  list().set_list("http://item.taobao.com/item.htm?id=9 红裙\r\n");
+  const Text known = "http://item.taobao.com/item.htm?id=8", link = "http://item.taobao.com/item.htm?id=9";
+  list().set_list(known + " 白裙\r\n" + link + " 红裙\r\n");
   button(window, u"按钮2").click();
   EXPECT_FALSE(list().isEnabled());
   const auto tells_of_waiting_links = [&] {
@@ -336,9 +340,9 @@ TEST_F(CollectorTest, CheckedLinksComeBack) {
   button(dialog, u"按钮3").click();
   EXPECT_TRUE(tells_of_waiting_links());
   const Text added = folder_line + "http://a.com/1\n";
-  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + added);
+  EXPECT_EQ(list().list(), known + "\n" + link + "\n" + added);
   wait_until([&] { return shop.requests_for("item.taobao.com/item.htm?id=9") > 0; });
-  EXPECT_EQ(list().list(), "http://item.taobao.com/item.htm?id=9\n" + added) << "when the disk has answered";
+  EXPECT_EQ(list().list(), link + "\n" + added) << "when the disk has answered";
 }
 
 }  // namespace
