@@ -138,7 +138,8 @@ void CategoryLinks::note_gaps(const std::vector<Row>& ticked, const std::vector<
   const auto others = std::ranges::count_if(
       asked_.with_gaps, [&](const Category& row) { return std::ranges::count(ticked, row) == 0; });
   if (others > 0)
-    form_->标签2->setText(form_->标签2->text() + QStringLiteral("另有 %1 个分类没有取全。").arg(others));
+    form_->标签2->setText(form_->标签2->text() +
+                          QStringLiteral("另有 %1 个分类之前没有取到或没有取全。").arg(others));
 }
 
 void CategoryLinks::collect_category_links_clicked() {
