@@ -302,14 +302,15 @@ Text missing_links(View list, const std::vector<Text>& links) {
 
 Text list_with(View list, View more) {
   const std::vector<Text> own = lines(tidy_list(list));
-  const std::unordered_set<View> known(own.begin(), own.end());
+  std::unordered_set<Text> known;
+  for (const Text& line : own) known.insert(http_form(line));
   Text outside, in_folders, folder;
   bool has_folder = false;
   for (const Text& line : lines(tidy_list(more))) {
     if (is_subfolder_line(line)) {
       folder = line + Text(line_end);
       has_folder = true;
-    } else if (!known.contains(line)) {
+    } else if (!known.contains(http_form(line))) {
       (has_folder ? in_folders : outside).append(std::exchange(folder, {})).append(line).append(line_end);
     }
   }

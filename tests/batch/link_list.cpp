@@ -156,6 +156,7 @@ TEST(LinkList, NewFoldersBringNewLinks) {
   const Text autumn = "-------->秋季<--------\r\n", winter = "-------->冬季<--------\r\n";
   const Text list = " a.cn/1\n" + autumn;
   EXPECT_EQ(list_with(list, winter + "a.cn/1\r\n" + winter), list);
+  EXPECT_EQ(list_with("https://a.cn/1", winter + "http://a.cn/1\r\n"), "https://a.cn/1");
   EXPECT_EQ(list_with("a.cn/1", autumn + "a.cn/1\r\n" + winter + "a.cn/1\r\na.cn/2\r\n" + autumn),
             "a.cn/1\r\n" + winter + "a.cn/2\r\n");
 }
