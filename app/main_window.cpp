@@ -408,12 +408,12 @@ void MainWindow::message(const Text& text) {
 }
 
 // Links that came while a slow disk was asked stay in the box.
-void MainWindow::list(const Text& started, const Text& tidied) {
-  const std::vector<Text> lines = ::lines(started);
+void MainWindow::list(const Text& tidied, const Text& without_known) {
+  const std::vector<Text> lines = ::lines(tidied);
   const std::unordered_set<View> known(lines.begin(), lines.end());
   const Text since = without_links(tidy_list(form_->编辑框4->list()),
                                    [&](const Text& line) { return known.contains(line); });
-  form_->编辑框4->set_list(list_with(tidied, since));
+  form_->编辑框4->set_list(list_with(without_known, since));
 }
 
 // Only the removed line is noted on the disk: else the whole list would be written anew for each link.

@@ -49,7 +49,7 @@ class MainWindow : public QMainWindow, private BatchWindow, private EventLoop {
   void counter(const Text&) override;
   void progress(int position) override;
   void message(const Text&) override;
-  void list(const Text& started, const Text& tidied) override;
+  void list(const Text& tidied, const Text& without_known) override;
   void remove_line(const Text&) override;
   void mark_lines(const std::vector<Text>&) override;
   AfterBatch after_batch() override;

@@ -30,9 +30,8 @@ class BatchWindow {
   virtual void counter(const Text&) = 0;    // 透明标签4
   virtual void progress(int position) = 0;  // 进度条1, 0 to 100
   virtual void message(const Text&) = 0;    // A box with OK. The batch doesn't wait for it.
-  // The list that the batch was started with is tidied now, and has no known links. The user can undo this
-  // edit.
-  virtual void list(const Text& started, const Text& tidied) = 0;
+  // The batch has tidied the list that it began with, and left out known links. The user can undo this edit.
+  virtual void list(const Text& tidied, const Text& without_known) = 0;
   virtual void remove_line(const Text&) = 0;  // The link on this line is finished.
   virtual void mark_lines(const std::vector<Text>& failed) = 0;
   // Asked when the list is done. A window where other work goes on wants nothing yet, and calls `close_down`

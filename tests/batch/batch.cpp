@@ -61,7 +61,7 @@ struct Window : BatchWindow {
   void counter(const Text&) override {}
   void progress(int) override {}
   void message(const Text& text) override { messages.push_back(text); }
-  void list(const Text&, const Text& tidied) override { box = lines(tidied); }
+  void list(const Text&, const Text& without_known) override { box = lines(without_known); }
   void remark(const Text& text) override { remarks.push_back(text); }
   void remove_line(const Text& line) override { box.erase(std::ranges::find(box, line)); }
   void mark_lines(const std::vector<Text>& failed) override { marked = failed; }
