@@ -105,8 +105,11 @@ bool OwnFiles::write_down(const Text& line) {
   return append_note(notes_, line);
 }
 
+// A file that was renamed has older notes, too. They no longer hold, which shows without reading the file.
 bool OwnFiles::is_there(const OwnFile& file) {
-  return !file.file.empty() && at(file.file) == &file;
+  const auto noted = by_place_.find(place_of(file));
+  const bool is_latest = noted != by_place_.end() && noted->second == &file;
+  return is_latest && !file.file.empty() && at(file.file) == &file;
 }
 
 OwnFile* OwnFiles::find(Kind kind, View url, bool also_found) {
