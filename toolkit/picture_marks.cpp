@@ -82,8 +82,7 @@ bool stands_on_white(const QImage& logo) {
 // The edge of a letter is mixed with the white around it, which goes, too: else a light line would stay.
 QRgb without_its_white(QRgb colour) {
   const int white = std::min({qRed(colour), qGreen(colour), qBlue(colour)});
-  return qUnpremultiply(
-      qRgba(qRed(colour) - white, qGreen(colour) - white, qBlue(colour) - white, 255 - white));
+  return qRgba(qRed(colour) - white, qGreen(colour) - white, qBlue(colour) - white, qAlpha(colour) - white);
 }
 
 QImage without_nearly_white(const QImage& logo) {
@@ -106,7 +105,7 @@ QImage without_nearly_white(const QImage& logo) {
 }
 
 QImage without_white(const Logo& logo) {
-  QImage image = logo.image.convertToFormat(QImage::Format_ARGB32);
+  QImage image = logo.image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
   if (logo.loses_details) return stands_on_white(image) ? without_nearly_white(image) : image;
   for (int y = 0; y < image.height(); ++y) {
     auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
