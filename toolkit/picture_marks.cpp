@@ -5,7 +5,6 @@
 #include <QImageReader>
 #include <QPainter>
 #include <algorithm>
-#include <utility>
 
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -177,17 +176,11 @@ void keep_distance(double begin, double length, double picture, double span, int
                    bool& from_end) {
   constexpr double noise = 1e-6;
   const double now = std::floor(begin + noise) + way, behind = picture - now - length;
-  const bool was_from_end = std::exchange(from_end, 2 * std::max(behind, 0.0) < now);
-  if (from_end) {
-    distance = static_cast<int>(std::floor(behind + noise));
-    return;
-  }
-  // One more in the distance may lead more than a pixel further. So the mark goes as far as it was moved, or
-  // up to a pixel less, and the same way back leads to the same distance.
-  constexpr double pixel = 0.99;
-  const double exact = was_from_end ? now : begin + way, per_pixel = preview / span;
-  distance = static_cast<int>(way > 0 ? std::floor((exact - pixel) * per_pixel) + 1
-                                      : std::ceil((exact + pixel) * per_pixel) - 1);
+  from_end = 2 * std::max(behind, 0.0) < now;
+  const auto distance_to = [&](double place) { return qRound(place / span * preview); };
+  distance = from_end ? static_cast<int>(std::floor(behind + noise)) : distance_to(begin + way);
+  // One more in the distance may lead further than the mark was moved.
+  if (!from_end && distance == distance_to(begin)) distance += way > 0 ? 1 : -1;
 }
 
 }  // namespace
