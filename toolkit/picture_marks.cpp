@@ -5,6 +5,7 @@
 #include <QImageReader>
 #include <QPainter>
 #include <algorithm>
+#include <array>
 
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -66,8 +67,13 @@ Logo read_logo(const Path& file) {
   return {reader.read(), kind == "jpeg" || kind == "webp"};
 }
 
+// How much of 255 is white in a colour. What is clear counts as white.
+int white_in(QRgb colour) {
+  return std::min({qRed(colour), qGreen(colour), qBlue(colour)}) + 255 - qAlpha(colour);
+}
+
 bool is_nearly_white(QRgb colour) {
-  return qAlpha(colour) == 255 && std::min({qRed(colour), qGreen(colour), qBlue(colour)}) >= 224;
+  return qAlpha(colour) == 255 && white_in(colour) >= 224;
 }
 
 bool stands_on_white(const QImage& logo) {
@@ -79,9 +85,10 @@ bool stands_on_white(const QImage& logo) {
 }
 
 // The edge of a letter is mixed with the white around it, which goes, too: else a light line would stay.
-QRgb without_its_white(QRgb colour) {
-  const int white = std::min({qRed(colour), qGreen(colour), qBlue(colour)});
-  return qRgba(qRed(colour) - white, qGreen(colour) - white, qBlue(colour) - white, qAlpha(colour) - white);
+QRgb without_its_white(QRgb edge, QRgb letter) {
+  const int part = 255 - white_in(edge), whole = std::max(255 - white_in(letter), 1);
+  const auto faded = [&](int value) { return value * part / whole; };
+  return qRgba(faded(qRed(letter)), faded(qGreen(letter)), faded(qBlue(letter)), faded(qAlpha(letter)));
 }
 
 QImage without_nearly_white(const QImage& logo) {
@@ -89,15 +96,17 @@ QImage without_nearly_white(const QImage& logo) {
   const int width = logo.width();
   const auto* from = reinterpret_cast<const QRgb*>(logo.constBits());
   auto* to = reinterpret_cast<QRgb*>(image.bits());
-  const auto is_white = [&](int x, int y) {
-    return logo.valid(x, y) && is_nearly_white(from[y * width + x]);
-  };
+  const auto colour = [&](int x, int y) { return logo.valid(x, y) ? from[y * width + x] : QRgb(); };
+  const auto has_less_white = [](QRgb a, QRgb b) { return white_in(a) < white_in(b); };
   for (int y = 0; y < logo.height(); ++y) {
     for (int x = 0; x < width; ++x, ++to) {
-      if (is_white(x, y))
+      if (is_nearly_white(*to)) {
         *to = 0;
-      else if (is_white(x - 1, y) || is_white(x + 1, y) || is_white(x, y - 1) || is_white(x, y + 1))
-        *to = without_its_white(*to);
+        continue;
+      }
+      const std::array around{colour(x - 1, y), colour(x + 1, y), colour(x, y - 1), colour(x, y + 1), *to};
+      if (std::ranges::any_of(around, is_nearly_white))
+        *to = without_its_white(*to, std::ranges::min(around, has_less_white));
     }
   }
   return image;

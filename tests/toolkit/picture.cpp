@@ -355,12 +355,12 @@ TEST(Picture, LogoIsBlendedAsChosen) {
 // JPEG leaves no pure white around the letters of a logo.
 TEST(Picture, TheWhiteOfAJpegLogoGoesWhereItStandsOnWhite) {
   const TemporaryFolder folder;
-  const QColor red(200, 20, 30), ground(20, 40, 30);
-  for (const auto& [border, letter] : {std::pair{QColor(Qt::white), red}, {red, QColor(Qt::white)}}) {
+  const QColor white(Qt::white), red(200, 20, 30), grey(170, 170, 170), ground(20, 40, 30);
+  for (const auto& [border, letter, width] : {std::tuple{white, red, 8}, {red, white, 8}, {white, grey, 2}}) {
     QImage logo = plain(100, 50, border);
     QPainter painter(&logo);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(letter, 8));
+    painter.setPen(QPen(letter, width));
     painter.drawEllipse(20, 10, 60, 30);
     painter.end();
     write_file(folder / "logo.jpg", stored(logo, "jpeg"));
@@ -369,13 +369,13 @@ TEST(Picture, TheWhiteOfAJpegLogoGoesWhereItStandsOnWhite) {
     auto picture = Picture::read(stored(plain(100, 50, ground), "png"));
     picture->apply_picture_watermark(settings);
     const QImage image = shown(picture->bytes());
-    const bool on_white = border == Qt::white;
+    const bool on_white = border == white;
     EXPECT_TRUE(near(image.pixel(20, 25), letter.rgb()));
     EXPECT_TRUE(near(image.pixel(50, 25), (on_white ? ground : border).rgb()));
     int greenest = 0;
     for (int y = 0; y < 50; ++y)
       for (int x = 0; x < 100; ++x) greenest = std::max(greenest, qGreen(image.pixel(x, y)));
-    EXPECT_EQ(greenest > 80, !on_white) << "a light line around the letter";
+    EXPECT_LE(greenest, std::max(letter.green(), ground.green()) + 40) << "a light line around the letter";
   }
 }
 
