@@ -6,6 +6,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "platform/gui/text.h"
 #include "toolkit/text.h"
@@ -67,45 +68,48 @@ Logo read_logo(const Path& file) {
   return {reader.read(), kind == "jpeg" || kind == "webp"};
 }
 
-// How much of 255 is white in a colour. What is clear counts as white.
 int white_in(QRgb colour) {
-  return std::min({qRed(colour), qGreen(colour), qBlue(colour)}) + 255 - qAlpha(colour);
+  return std::min({qRed(colour), qGreen(colour), qBlue(colour)});
 }
 
-bool is_nearly_white(QRgb colour) {
-  return qAlpha(colour) == 255 && white_in(colour) >= 224;
+// How much white most of the logo's border has.
+int white_in_border(const QImage& logo) {
+  std::vector<int> all;
+  const auto take = [&](int x, int y) { all.push_back(white_in(logo.pixel(x, y))); };
+  for (int x = 0; x < logo.width(); ++x) take(x, 0), take(x, logo.height() - 1);
+  for (int y = 0; y < logo.height(); ++y) take(0, y), take(logo.width() - 1, y);
+  const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
+  std::ranges::nth_element(all, middle);
+  return *middle;
 }
 
-bool stands_on_white(const QImage& logo) {
-  int white = 0, all = 0;
-  const auto count = [&](int x, int y) { white += is_nearly_white(logo.pixel(x, y)), ++all; };
-  for (int x = 0; x < logo.width(); ++x) count(x, 0), count(x, logo.height() - 1);
-  for (int y = 0; y < logo.height(); ++y) count(0, y), count(logo.width() - 1, y);
-  return 2 * white > all;
-}
-
-// The edge of a letter is mixed with the white around it, which goes, too: else a light line would stay.
+// The edge of a letter is mixed with the white around it, which goes, too: else a light line would stay. What
+// has hardly any colour is no letter, but noise in the white, and fades.
 QRgb without_its_white(QRgb edge, QRgb letter) {
-  const int part = 255 - white_in(edge), whole = std::max(255 - white_in(letter), 1);
-  const auto faded = [&](int value) { return value * part / whole; };
-  return qRgba(faded(qRed(letter)), faded(qGreen(letter)), faded(qBlue(letter)), faded(qAlpha(letter)));
+  constexpr int least_colour = 100;
+  const int part = 255 - white_in(edge), whole = std::max(255 - white_in(letter), least_colour);
+  return qPremultiply(qRgba(qRed(letter), qGreen(letter), qBlue(letter), 255 * part / whole));
 }
 
-QImage without_nearly_white(const QImage& logo) {
+QImage without_nearly_white(const QImage& logo, int least_white) {
   QImage image = logo;
   const int width = logo.width();
   const auto* from = reinterpret_cast<const QRgb*>(logo.constBits());
   auto* to = reinterpret_cast<QRgb*>(image.bits());
-  const auto colour = [&](int x, int y) { return logo.valid(x, y) ? from[y * width + x] : QRgb(); };
+  const auto colour_at = [&](int x, int y) {
+    return from[std::clamp(y, 0, logo.height() - 1) * width + std::clamp(x, 0, width - 1)];
+  };
+  const auto is_white = [=](QRgb colour) { return white_in(colour) >= least_white; };
   const auto has_less_white = [](QRgb a, QRgb b) { return white_in(a) < white_in(b); };
   for (int y = 0; y < logo.height(); ++y) {
     for (int x = 0; x < width; ++x, ++to) {
-      if (is_nearly_white(*to)) {
+      if (is_white(*to)) {
         *to = 0;
         continue;
       }
-      const std::array around{colour(x - 1, y), colour(x + 1, y), colour(x, y - 1), colour(x, y + 1), *to};
-      if (std::ranges::any_of(around, is_nearly_white))
+      const std::array around{*to, colour_at(x - 1, y), colour_at(x + 1, y), colour_at(x, y - 1),
+                              colour_at(x, y + 1)};
+      if (std::ranges::any_of(around, is_white))
         *to = without_its_white(*to, std::ranges::min(around, has_less_white));
     }
   }
@@ -114,7 +118,11 @@ QImage without_nearly_white(const QImage& logo) {
 
 QImage without_white(const Logo& logo) {
   QImage image = logo.image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-  if (logo.loses_details) return stands_on_white(image) ? without_nearly_white(image) : image;
+  if (logo.loses_details) {
+    constexpr int noise = 31;  // By so much white gets darker beside other colours.
+    const int border = logo.image.hasAlphaChannel() ? 0 : white_in_border(image);
+    return border < 255 - noise ? image : without_nearly_white(image, border - noise);
+  }
   for (int y = 0; y < image.height(); ++y) {
     auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
     std::replace(line, line + image.width(), qRgb(255, 255, 255), qRgba(0, 0, 0, 0));

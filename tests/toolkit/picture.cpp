@@ -355,8 +355,10 @@ TEST(Picture, LogoIsBlendedAsChosen) {
 // JPEG leaves no pure white around the letters of a logo.
 TEST(Picture, TheWhiteOfAJpegLogoGoesWhereItStandsOnWhite) {
   const TemporaryFolder folder;
-  const QColor white(Qt::white), red(200, 20, 30), grey(170, 170, 170), ground(20, 40, 30);
-  for (const auto& [border, letter, width] : {std::tuple{white, red, 8}, {red, white, 8}, {white, grey, 2}}) {
+  const QColor white(Qt::white), cream(248, 240, 224), red(200, 20, 30), grey(150, 150, 150),
+      ground(20, 40, 30);
+  for (const auto& [border, letter, width] :
+       {std::tuple{white, red, 8}, {red, white, 8}, {white, grey, 2}, {cream, red, 8}}) {
     QImage logo = plain(100, 50, border);
     QPainter painter(&logo);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -369,7 +371,7 @@ TEST(Picture, TheWhiteOfAJpegLogoGoesWhereItStandsOnWhite) {
     auto picture = Picture::read(stored(plain(100, 50, ground), "png"));
     picture->apply_picture_watermark(settings);
     const QImage image = shown(picture->bytes());
-    const bool on_white = border == white;
+    const bool on_white = border != red;
     EXPECT_TRUE(near(image.pixel(20, 25), letter.rgb()));
     EXPECT_TRUE(near(image.pixel(50, 25), (on_white ? ground : border).rgb()));
     int greenest = 0;
