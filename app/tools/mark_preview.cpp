@@ -55,8 +55,8 @@ void MarkHandle::draw(QImage& preview, const QTransform& to_image) const {
   mark_.draw(preview, QTransform::fromTranslate(way.x(), way.y()) * to_image);
 }
 
-void MarkHandle::move_in_sight(QPoint corner) {
-  const QSize piece = size().boundedTo(least_seen_), room = parentWidget()->size() - piece;
+void MarkHandle::move_in_sight(QPoint corner, QSize least_seen) {
+  const QSize piece = size().boundedTo(least_seen), room = parentWidget()->size() - piece;
   move(std::clamp(corner.x(), piece.width() - width(), room.width()),
        std::clamp(corner.y(), piece.height() - height(), room.height()));
   parentWidget()->update();
@@ -75,7 +75,7 @@ void MarkHandle::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Down) way = {0, step};
   if (way.isNull()) return QWidget::keyPressEvent(event);
   const QPoint from = pos();
-  move_in_sight(from + way);
+  move_in_sight(from + way, least_seen_);
   if (QPoint::dotProduct(pos() - from, way) < 0) move(from);  // It stands further out, and stays there.
   let_go();
 }
@@ -85,7 +85,8 @@ void MarkHandle::mousePressEvent(QMouseEvent* event) {
 }
 
 void MarkHandle::mouseMoveEvent(QMouseEvent* event) {
-  if (event->buttons() & Qt::LeftButton) move_in_sight(mapToParent(event->pos()) - grip_);
+  if (!(event->buttons() & Qt::LeftButton)) return;
+  move_in_sight(mapToParent(event->pos()) - grip_, parentWidget()->size());  // It stops in a corner.
 }
 
 void MarkHandle::mouseReleaseEvent(QMouseEvent* event) {
@@ -103,8 +104,8 @@ void MarkHandle::paintEvent(QPaintEvent*) {
 
 MarkPreview::MarkPreview(QWidget* parent)
     : QWidget(parent),
-      // A batch moves a whole text into the picture, but leaves a logo where it is. The piece of it that
-      // stays in sight is large enough to take hold of it.
+      // A batch moves a whole text into the picture, but leaves a logo where it is. The piece of it that the
+      // arrow keys leave in sight is large enough to take hold of it.
       text_(
           new MarkHandle(this, QStringLiteral("透明标签8"), QStringLiteral("文字水印"), sample / reduction)),
       picture_(new MarkHandle(this, QStringLiteral("图片框2"), QStringLiteral("图片水印"), {20, 20})) {

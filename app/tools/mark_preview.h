@@ -9,7 +9,7 @@
 class MarkHandle : public QWidget {
   Q_OBJECT
  public:
-  // At least as much of the mark as `least_seen` stays in the picture.
+  // The arrow keys leave at least as much of the mark as `least_seen` in the picture.
   MarkHandle(QWidget* preview, const QString& name, const QString& description, QSize least_seen);
   void show_mark(Mark, const WatermarkPlace&);
   void draw(QImage& preview, const QTransform& to_image) const;
@@ -25,7 +25,7 @@ class MarkHandle : public QWidget {
   void paintEvent(QPaintEvent*) override;
 
  private:
-  void move_in_sight(QPoint corner);
+  void move_in_sight(QPoint corner, QSize least_seen);
   void let_go();
 
   const QSize least_seen_;
