@@ -410,9 +410,9 @@ void MainWindow::message(const Text& text) {
 // Links that came while a slow disk was asked stay in the box.
 void MainWindow::list(const Text& tidied, const Text& without_known) {
   const std::vector<Text> lines = ::lines(tidied);
-  const std::unordered_set<View> known(lines.begin(), lines.end());
+  const std::unordered_set<View> at_start(lines.begin(), lines.end());
   const Text since = without_links(tidy_list(form_->编辑框4->list()),
-                                   [&](const Text& line) { return known.contains(line); });
+                                   [&](const Text& line) { return at_start.contains(line); });
   form_->编辑框4->set_list(list_with(without_known, since));
 }
 

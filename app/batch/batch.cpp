@@ -67,7 +67,7 @@ class Batch::Host : public VisitHost, public std::enable_shared_from_this<Host> 
     const std::lock_guard lock(mutex_);
     return settings_;
   }
-  void begin_link(Text number) {
+  void use_number(Text number) {
     const std::lock_guard lock(mutex_);
     number_ = std::move(number);
   }
@@ -158,7 +158,7 @@ void Batch::start(const Text& list) {
   if (!contains(pending, ".")) return world_.window.message("宝贝链接还未输入！");
 
   run_ = {};
-  host_->begin_link({});
+  host_->use_number({});
   known_ = with_gaps_ = left_undone_ = 0;
   failed_.clear();
   lost_.clear();
@@ -224,8 +224,8 @@ void Batch::begin(const Plan& plan, const Settings& settings) {
   for (const Text& line : lines_)
     if (!is_subfolder_line(line)) links.push_back(item_address(line));
   network_.begin(links);
-  links_ = std::to_string(links.size());
-  run_.position_width = static_cast<int>(links_.size());
+  link_count_ = std::to_string(links.size());
+  run_.position_width = static_cast<int>(link_count_.size());
   run_.batch_subfolder = plan.subfolder;
   if (plan.subfolder.empty())
     run_.compound_package_suffix = time_stamp("%Y%m%d%H%M%S");
@@ -287,7 +287,7 @@ void Batch::begin_subfolder(const Text& name) {
 void Batch::begin_link(const Text& line) {
   ++run_.links_started;
   ++run_.position_number;
-  host_->begin_link("（" + std::to_string(run_.position_number) + "/" + links_ + "）");
+  host_->use_number("（" + std::to_string(run_.position_number) + "/" + link_count_ + "）");
   run_.current_link = item_address(line);
   work([this, line, stop = stop_.get_token()] {
     if (job_for(line, false).route.album) return leave_album(line);

@@ -127,8 +127,8 @@ class Batch {
   std::shared_ptr<void> awake_;  // Held until the batch is idle again.
   int pause_ = 0;                // The number of the latest pause. An older pause no longer counts.
   bool at_work_ = false;         // The worker has the fields below now; else the window's thread has them.
-  std::vector<Text> lines_;      // The link box held these lines when the batch started …
-  Text links_;                   // … and so many of them are links.
+  std::vector<Text> lines_;      // The batch works off these lines …
+  Text link_count_;              // … and so many of them are links.
   BatchRunState run_;
   // The names of items that the user has already, when he wants none of them twice.
   std::unordered_set<Text> known_items_;

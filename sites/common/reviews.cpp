@@ -64,7 +64,7 @@ class ReviewStep {
     const auto [first, last] = range();
     if (first > last) return;
     folder_ = work_.folder(Kind::review);
-    is_told_ = file_exists(work_.place(folder_, text_name));
+    has_earlier_text_ = file_exists(work_.place(folder_, text_name));
     // Until the new text is saved, files keep the numbers of the one that is there.
     work_.files.use(OwnFiles::Names::kept);
     std::vector<Review> latest;
@@ -112,7 +112,7 @@ class ReviewStep {
   // When pages are missing, text and table of an earlier run stay where they say more. True: the numbers of
   // this run hold.
   bool write_texts() {
-    if (text_.empty()) return all_came_ && !is_told_;
+    if (text_.empty()) return all_came_ && !has_earlier_text_;
     const Text later = rules_.later_columns ? "\t追评时间\t追评内容" : "";
     const Text head = "对应编号\t评论时间\t买家\tsku名称\t评论内容" + later + "\r\n";
     const TextFile texts[] = {{"评论表格" + work_.id + ".xls", file_bytes(head + rows_)},
@@ -208,7 +208,7 @@ class ReviewStep {
     const Text name = name_of(
         file, clock.substr(clock.size() - clock_digits),
         file.video ? video_extension_from_url(file.address) : picture_extension_from_url(file.address));
-    return is_told_ ? without_number(name, file.number) : name;
+    return has_earlier_text_ ? without_number(name, file.number) : name;
   }
 
   void save_files(const std::vector<ReviewFile>& files) {
@@ -244,7 +244,7 @@ class ReviewStep {
   const ReviewRules& rules_;
   const CommentSettings& wishes_;
   Path folder_;
-  bool is_told_ = false;  // There is a text of an earlier run.
+  bool has_earlier_text_ = false;
   bool all_came_ = true;
   Text text_, rows_;
   std::unordered_set<Text> numbers_, contents_, addresses_;

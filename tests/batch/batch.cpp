@@ -153,6 +153,7 @@ TEST_F(BatchTest, MixedList) {
   EXPECT_EQ(window.statuses.back(),
             "（7/7）1个链接下载失败，已在地址框中标出。原因见文件夹“save”里的“缺少文件.xls”。"
             "1个又拍相册没有下载，请用又拍相册下图功能。最近的问题：（6/7）文件下载失败！");
+  EXPECT_EQ(std::ranges::count(window.statuses, Text("子文件夹：《男装》已创建成功！")), 1);
   EXPECT_EQ(window.marked, std::vector<Text>{"http://img.jscdn.cn/gone.jpg"});
   EXPECT_EQ(window.messages.size(), 1u);  // about the album, and only once all is done
   EXPECT_EQ(
