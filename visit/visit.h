@@ -3,7 +3,6 @@
 // engines of items, link collectors and albums derive from it.
 #include <atomic>
 #include <functional>
-#include <set>
 
 #include "platform/browser/pages.h"
 #include "toolkit/encoding.h"

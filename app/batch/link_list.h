@@ -2,7 +2,6 @@
 // The link box as text: in each line a link, a sub-folder ("-------->女装<--------") or the path of a data
 // package. Every function walks the list once, so that 20,000 links are no burden.
 #include <functional>
-#include <optional>
 #include <vector>
 
 #include "platform/files.h"

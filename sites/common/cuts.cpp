@@ -83,9 +83,7 @@ std::vector<RemotePicture> pictures(View page_block, const PictureCuts& cuts) {
   starts.insert(starts.begin(), 0);
   starts.push_back(block.size());
   // The first piece stands in front of all addresses.
-  const auto piece_at = [&](std::size_t i) {
-    return i + 1 < starts.size() ? block.substr(starts[i], starts[i + 1] - starts[i]) : View{};
-  };
+  const auto piece_at = [&](std::size_t i) { return block.substr(starts[i], starts[i + 1] - starts[i]); };
   Where where = cuts.name.where;
   if (where == Where::beside)
     where = contains(piece_at(0), cuts.name.begin, Case::any) ? Where::before : Where::same;

@@ -1,7 +1,5 @@
 #include "sites/common/item_package.h"
 
-#include <algorithm>
-
 #include "sites/common/work.h"
 #include "toolkit/clock.h"
 #include "toolkit/digest.h"

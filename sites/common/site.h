@@ -1,7 +1,6 @@
 #pragma once
 // What one shop does differently, as data and a few cuts. The engine does everything else.
 #include <chrono>
-#include <optional>
 
 #include "sites/common/item.h"
 
