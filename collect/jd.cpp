@@ -17,6 +17,22 @@ std::vector<Text> item_ids(View page) {
   return {};
 }
 
+// On JD each colour of an item is an item of its own; only the first one that is met is wanted.
+bool is_new_jd_item(Crawl& crawl, const Text& link) {
+  if (!crawl.wish.one_of_each) return true;
+  const Text page = crawl.read({.url = link, .is_page = true}, {"skuid", "SkuId:"}).text;
+  Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
+  if (own.empty()) own = number_behind(page, "SkuId:");
+  if (own.empty()) return true;
+  const std::vector<Text> colours = numbers_behind(page, "\"skuId\":");
+  // Of an item that an earlier run has brought, only the link is known.
+  const bool is_listed = std::ranges::any_of(
+      colours, [&](const Text& colour) { return crawl.taken.contains(jd_item(crawl, colour)); });
+  const bool is_new = crawl.taken.insert(own).second && !is_listed;
+  crawl.taken.insert(colours.begin(), colours.end());
+  return is_new;
+}
+
 // What follows is for whole shops.
 bool find_shop(Crawl& crawl) {
   Text& shop = crawl.value("shop");
@@ -40,22 +56,6 @@ Request mobile_search_page(Crawl& crawl, int number) {
                  "&pagesize=40&merge_sku=yes&qp_disable=yes" + order + "&key=ids%2C%2C" +
                  crawl.value("shop") + "&source=omz&_=" + std::to_string(current_time_millis()) +
                  "&sceneval=2&g_login_type=1&callback=jsonpCBKAA&g_ty=ls"};
-}
-
-// On JD each colour of an item is an item of its own; only the first one that is met is wanted.
-bool is_new_jd_item(Crawl& crawl, const Text& link) {
-  if (!crawl.wish.one_of_each) return true;
-  const Text page = crawl.read({.url = link, .is_page = true}, {"skuid", "SkuId:"}).text;
-  Text own = number_behind(page, "skuid");  // The numbers of other items stand behind the first one.
-  if (own.empty()) own = number_behind(page, "SkuId:");
-  if (own.empty()) return true;
-  const std::vector<Text> colours = numbers_behind(page, "\"skuId\":");
-  // Of an item that an earlier run has brought, only the link is known.
-  const bool is_listed = std::ranges::any_of(
-      colours, [&](const Text& colour) { return crawl.taken.contains(jd_item(crawl, colour)); });
-  const bool is_new = crawl.taken.insert(own).second && !is_listed;
-  crawl.taken.insert(colours.begin(), colours.end());
-  return is_new;
 }
 
 constexpr CrawlRoute mobile_search{

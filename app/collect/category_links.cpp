@@ -120,7 +120,7 @@ void CategoryLinks::show_categories(const Categories& found) {
   form_->标签2->setText(QStringLiteral("共 %1 个分类，请勾选后获取宝贝地址。").arg(found.rows.size()));
 }
 
-// The links that came stay while the user asks once more for what didn't.
+// Empties the box for the links, unless the user asks once more for what didn't come.
 void CategoryLinks::note_asked(const std::vector<Row>& ticked, Order order) {
   const auto was_asked = [this](const Category& row) { return asked_.categories.contains(row); };
   if (asked_.with_gaps.empty() || asked_.order != order || !std::ranges::all_of(ticked, was_asked)) {

@@ -42,7 +42,7 @@ extern const Site download_mogujie_item{
     .prepare = [](Item& item) { item.id = id_in_link(item.link, "/detail/"); },
     .page = {.browser =
                  [](Item& item) {
-                   // They may have no pictures.
+                   // Colours may have no pictures.
                    const auto has_colours = [](View page) { return contains(colours_in(page), "<li"); };
                    return PageRequest{
                        {}, {.has_all = has_colours, .needs_all = item.settings().options.sku_pictures}};

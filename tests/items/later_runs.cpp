@@ -198,7 +198,7 @@ std::vector<Review> reviews_on(Item& item, int number) {
   return reviews;
 }
 
-// Those of a run that brings less keep the numbers of the text that stays.
+// Where a run brings less, the earlier text stays, and files keep its numbers.
 TEST(LaterRuns, GiveFilesOfReviewsTheNumbersOfTheText) {
   TestShop shop("none");
   shop.page("www.test.com/item", test_page("Dress", R"("//i.cn/main.jpg")"));
