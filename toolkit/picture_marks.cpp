@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double preview = preview_size;
+constexpr double preview = 400;  // Distances from the left and the top edge count on a preview of this size.
 
 Text marked_text(const WatermarkSettings& settings, View middle) {
   const bool has_middle = settings.text_middle != WatermarkSettings::Middle::nothing;

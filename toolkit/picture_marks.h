@@ -6,8 +6,6 @@
 
 #include "toolkit/watermark_settings.h"
 
-constexpr int preview_size = 400;  // distances from the left and the top edge count on a preview of this size
-
 // A mark, and its place on a picture in the size that this has now. The picture may be drawn in another size
 // in the end; the transform leads there.
 struct Mark {
