@@ -46,12 +46,14 @@ std::vector<Text> shop_areas(View page, View link) {
   return addresses;
 }
 
-Text shop_area(Item& item, const Text& address) {
+Text shop_area(Item& item, const Text& address, Lacking lacking) {
   const Text callback = value_in(address, "callback") + "(";
   // A login has addresses of pictures, too. Asking once more would only bring it again.
   const Marks marks{callback, decoration[0], decoration[1]};
-  const Text& answer = item.ask(Address::own(address), marks, Lacking::is_fine);
-  return contains(answer, callback) ? answer : Text{};
+  const Text& answer = item.ask(Address::own(address), marks, lacking);
+  if (contains(answer, callback)) return answer;
+  if (!answer.empty() && lacking == Lacking::holds) item.lacks_for_now();
+  return {};
 }
 
 std::vector<Text> shop_decorations(View page, View aliexpress_host) {
@@ -75,7 +77,7 @@ std::vector<RemotePicture> other_pictures(Item& item) {
       add(item.ask(address.url, {"url("}, Lacking::is_fine), "");
   add(replace(item.page, "\\u002F", "/", Case::any), "S");  // scripts may write "/" as "\u002F"
   for (const Text& address : shop_areas(item.page, item.link))
-    add(json_unescape(shop_area(item, address)), "SS");
+    add(json_unescape(shop_area(item, address, Lacking::is_fine)), "SS");
   const Text aliexpress = item.host("aliexpress", "www.aliexpress.com");
   for (const Text& address : shop_decorations(item.page, aliexpress))
     add(json_unescape(item.ask({.url = address, .post = true}, decoration, Lacking::is_fine)), "SS");

@@ -45,8 +45,9 @@ std::vector<RemotePicture> posters(Item& item) {
   std::vector<RemotePicture> found = other_pictures(item);
   // Sites refuse programs what the browser has shown. So only an area that it shows empty is missed.
   for (const Text& address : shop_areas(item.page, item.link))
-    if (is_empty_area(item.page, value_in(address, "ids")) && shop_area(item, address).empty())
-      item.lacks_for_now("店铺首页有一块空白的内容没有取到。");
+    if (is_empty_area(item.page, value_in(address, "ids")) &&
+        shop_area(item, address, Lacking::holds).empty())
+      item.remark("店铺首页有一块空白的内容没有取到。");
   std::erase_if(found, [&](const RemotePicture& picture) {
     const bool is_of_page = picture.name == "S";  // Its scripts may name more than they show.
     return is_of_site(picture.url) || (is_of_page && !shown.contains(Text(without_scheme(picture.url))));

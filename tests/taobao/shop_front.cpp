@@ -106,6 +106,7 @@ TEST(ShopFront, WantsTheAnswersOfItsEmptyAreas) {
   } cases[] = {
       {"", "callbackGetMods71({\"71\":\"<img src=\\\"//img.alicdn.com/imgextra/tea.jpg\\\">\"})", 3, true},
       {"", "callbackGetMods71({\"71\":\"\"})", 2, true},
+      {"", "", 2, true},  // The site no longer has it.
       {"<div class=skin> <s></s></div>", login, 2, false},
       {picture("tea"), login, 3, true},
       {"<p>全场包邮", login, 2, true},
@@ -114,7 +115,7 @@ TEST(ShopFront, WantsTheAnswersOfItsEmptyAreas) {
     TestShop shop("none");
     shop.page(link, head + picture("logo") + picture("spring") +
                         "<div data-widgetid=\"71\" data-title=\"自定义内容区\">" + area + "</div>");
-    shop.page("shop360.taobao.com/widgetAsync.htm", answer);
+    if (!answer.empty()) shop.page("shop360.taobao.com/widgetAsync.htm", answer);
     Seller seller;
     const Outcome outcome = seller.fetch();
     EXPECT_EQ(outcome.new_files, posters) << area << answer;
