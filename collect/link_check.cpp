@@ -36,9 +36,7 @@ bool leads_elsewhere(View address, View page) {
 // Buyers and sellers write "该商品已下架", too. So beside an item only its shop's own notice counts, unless
 // it is hidden.
 bool is_off_sale(View page) {
-  const Text tidy = replace(remove_scripts(page), "display: none", "display:none");
-  // The end tag stays, so that no review behind a hidden notice is taken for its words.
-  const Text shown = remove_parts(replace(tidy, "</", "\1</"), "display:none", "\1");
+  const Text shown = without_hidden(remove_scripts(page));
   return contains(piece(shown, "itemover-title", "</div"), "该商品已下柜") ||
          contains(piece(shown, "itemover-tip", "</div"), "该商品已下柜") ||
          contains(piece(shown, "mod-detail-offline-title", "</"), "商品已下架") ||

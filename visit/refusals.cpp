@@ -106,16 +106,6 @@ bool says_too_often(View page) {
                        "暂时无法展示该商品的信息", "\ntoo many requests", "429 too many requests"});
 }
 
-// Shops keep notices ready for customers who click too quickly.
-Text without_hidden(View html) {
-  Text page = remove_parts(html, "<!--", "-->");
-  for (const Text& tag : entries(page, "<", ">"))
-    if (contains(replace(tag, " ", ""), "display:none", Case::any) && contains(page, "</" + before(tag, " ")))
-      for (const Text& hidden : inside_each(page, tag + ">", before(tag, " ")))
-        page = replace(page, tag + ">" + hidden, ">");
-  return page;
-}
-
 Refusal told_by(View address) {
   const Text place = piece(address, "//", "?");  // A login's query may name any other page.
   const bool is_front_page_of_1688 = place == "www.1688.com/" && contains(address, ".notfound");
@@ -130,6 +120,15 @@ Refusal told_by(View address) {
 }
 
 }  // namespace
+
+Text without_hidden(View html) {
+  Text page = remove_parts(html, "<!--", "-->");
+  for (const Text& tag : entries(page, "<", ">"))
+    if (contains(replace(tag, " ", ""), "display:none", Case::any) && contains(page, "</" + before(tag, " ")))
+      for (const Text& hidden : inside_each(page, tag + ">", before(tag, " ")))
+        page = replace(page, tag + ">" + hidden, ">");
+  return page;
+}
 
 bool has_check_as_title(View page) {
   return std::ranges::find(titles_of_checks, title_of(page)) != std::end(titles_of_checks);

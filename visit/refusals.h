@@ -18,6 +18,9 @@ bool may_want_user(View page);
 // Whether a small page wants nothing but a code scanned with a phone. Its title may say nothing of a login.
 bool wants_scan(const Answer&, View page);
 
+// A page without its hidden parts. Shops keep notices ready there, as for customers who click too quickly.
+Text without_hidden(View html);
+
 // Why a page doesn't come, where nobody can change it.
 enum class Refusal {
   none,       // The site doesn't say so, or lets the user pass something.

@@ -704,7 +704,7 @@ TEST(CheckedLists, LoseOnlyWhatIsGone) {
        "http://item.jd.com/4.html",
        {.body = head +
                 "<li>红色（已下架）</li><p>旧款产品已下架，本款为升级款。<p>买完第二天，该商品已下柜</p>"
-                "<div class=itemover-title style='display: none'>该商品已下柜，非常抱歉！</div>"
+                "<div class=itemover-title style='display: none'><i></i>该商品已下柜，非常抱歉！</div>"
                 "<div class=comment-con>又来买，该商品已下柜，客服帮我找到了</div>" +
                 buy},
        "++"},
