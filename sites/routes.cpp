@@ -41,11 +41,9 @@ Text whole_picture(const Text& link) {
     const Text whole = full_size(link);
     return is_file(whole) ? whole : link;  // Nothing tells that "a.SS2" is a picture.
   }
-  if (contains(place, "i.ebayimg.com/") && contains(place, "/s-l")) {
-    // The server has each .webp as .jpg, too.
-    const Text kind = piece(replace(last_part(place), ".webp", ".jpg", Case::any), ".", "");
-    return replace(before(place, "/s-l"), "/thumbs/", "/") + "/s-l1600." + (kind.empty() ? "jpg" : kind);
-  }
+  if (contains(place, "i.ebayimg.com/") && contains(place, "/s-l"))
+    return replace(before(place, "/s-l"), "/thumbs/", "/") + "/s-l1600" +
+           (contains(place, ".png", Case::any) ? ".png" : ".jpg");
   const std::size_t file = find(place, "jfs/");
   if (!contains(place, ".360buyimg.com/") || file == View::npos) return link;
   Text folder = link.substr(0, link.rfind('/', file) + 1);  // without the size, as in "s720x720_jfs/"
