@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr PageVisit::Limits quick{.hidden = std::chrono::minutes(1), .step = std::chrono::milliseconds(100)};
+constexpr PageVisit::Limits quick{.hidden = std::chrono::minutes(1), .step = std::chrono::milliseconds(250)};
 
 // One for each way in which the engines ask for pages.
 struct Guarded {

@@ -693,7 +693,8 @@ TEST(Pages, ListsAreReadToTheirEndAndTurned) {
   const PageProfile list{.ready = [=](View page) { return !skus(page).empty(); },
                          .hint = "请登录",
                          .scrolls = true,
-                         .pager = {.next = "下一页", .items = skus}};
+                         .pager = {.next = "下一页", .items = skus},
+                         .settle = 400ms};
   const Text address = "https://search.shop.com/s?keyword=a";
   Service service({.hidden = 60s, .user = 60s, .step = 100ms});
   const auto page = [&](int number) { return Service::answer(service.ask(address, list, {}, number)); };
