@@ -62,8 +62,8 @@ void MarkHandle::move_in_sight(QPoint corner, QSize least_seen) {
   parentWidget()->update();
 }
 
-void MarkHandle::let_go() {
-  emit moved(::moved(mark_, place_, (pos() - shown_at_) * reduction, sample));
+WatermarkPlace MarkHandle::new_place() const {
+  return ::moved(mark_, place_, (pos() - shown_at_) * reduction, sample);
 }
 
 void MarkHandle::keyPressEvent(QKeyEvent* event) {
@@ -77,7 +77,7 @@ void MarkHandle::keyPressEvent(QKeyEvent* event) {
   const QPoint from = pos();
   move_in_sight(from + way, least_seen_);
   if (QPoint::dotProduct(pos() - from, way) < 0) move(from);  // It stands further out, and stays there.
-  let_go();
+  emit moved(new_place());
 }
 
 void MarkHandle::mousePressEvent(QMouseEvent* event) {
@@ -90,7 +90,12 @@ void MarkHandle::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void MarkHandle::mouseReleaseEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) let_go();
+  if (event->button() != Qt::LeftButton) return;
+  WatermarkPlace place = new_place();
+  // One pixel is too little to be seen here, but on the picture a line would be left beside the mark.
+  if (place.x == 1 && place_.x != 1) place.x = 0;
+  if (place.y == 1 && place_.y != 1) place.y = 0;
+  emit moved(place);
 }
 
 void MarkHandle::paintEvent(QPaintEvent*) {

@@ -26,7 +26,7 @@ class MarkHandle : public QWidget {
 
  private:
   void move_in_sight(QPoint corner, QSize least_seen);
-  void let_go();
+  WatermarkPlace new_place() const;
 
   const QSize least_seen_;
   Mark mark_;

@@ -166,7 +166,7 @@ TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
       {u"透明标签8", {150, 320}, "左边150底边113"}, {u"透明标签8", {300, 320}, "右边8底边113"},
       {u"透明标签8", {900, -900}, "右边0顶边0"},    {u"图片框2", {50, 120}, "左边40顶边120"},
       {u"图片框2", {290, 340}, "右边20底边20"},     {u"图片框2", {290, 120}, "右边20顶边120"},
-      {u"图片框2", {900, -900}, "右边0顶边0"}, {u"图片框2", {52, 120}, "左边42顶边120"},
+      {u"图片框2", {900, -900}, "右边0顶边0"},      {u"图片框2", {52, 120}, "左边42顶边120"},
   };
   for (const auto& [mark, to, expected] : drags) {
     opened.drag(mark, to);
@@ -175,6 +175,12 @@ TEST_F(WatermarkWindowTest, MarksStayWhereTheyAreDropped) {
       EXPECT_EQ(opened.get<QWidget>(mark).pos(), to);
     }
   }
+  // The preview, half as large as the picture, can't show odd sizes exactly.
+  opened.get<QSpinBox>(u"编辑框2").setValue(235), opened.get<QSpinBox>(u"编辑框3").setValue(87);
+  opened.drag(u"图片框2", {900, 900});
+  EXPECT_EQ(stands(u"图片框2"), "右边0底边0");
+  opened.drag(u"图片框2", {-900, -900});
+  EXPECT_EQ(stands(u"图片框2"), "左边0顶边0");
 }
 
 // Also where a mark gets another edge, and where a distance of one more leads further than a key.
