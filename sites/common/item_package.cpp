@@ -38,7 +38,7 @@ const SavedPicture* saved_alike(Work& work, const Text& address, const Text& mad
     const bool shows_goods = picture.kind == Kind::main || picture.kind == Kind::sku;
     if (!shows_goods || picture.file.empty() || http_form(picture.url) != http_form(address)) continue;
     const OwnFile* file = work.files.at(picture.file);
-    if (file && file->made == made) return &picture;
+    if (file && (file->made == made || file->made == made + Text(made_jpeg))) return &picture;
   }
   return nullptr;
 }

@@ -90,7 +90,6 @@ bool is_counter(View address, const Bytes& file) {
 bool should_be_jpeg(View extension, View file) {
   return begins_with(extension, ".j") && picture_extension(file) == ".webp";
 }
-constexpr View made_jpeg = "jpg";  // noted of a picture that came as WebP, behind its marks and width
 
 // The pictures of a colour's own page.
 struct Gallery {

@@ -8,6 +8,7 @@
 #include "visit/own_files.h"
 
 Text kind_title(const Settings&, Kind);  // the name of its folder
+constexpr View made_jpeg = "jpg";        // noted of a picture that came as WebP, behind its marks and width
 
 // What a hook of the shop gave.
 template <class Value>

@@ -10,6 +10,7 @@
 #include "sites/taobao/main_pictures.h"
 #include "tests/support/item_world.h"
 #include "tests/support/test_shop.h"
+#include "toolkit/picture.h"
 
 namespace {
 
@@ -158,6 +159,9 @@ struct ShoeShop : TestShop {
 
 TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
   ShoeShop shop;
+  const Path webp = shops() / "xiaohongshu_note_today/sns-webpic-qc.xhscdn.com/20260401/cc" /
+                    "1040g-bread!nd_dft_wlteh_webp_3";
+  shop.answer("img.test/m1.jpg", {.body = read_file(webp).value(), .type = "image/webp"});
   ItemWorld world;
   world.wishes.services["taobao.properties"] = "http://props.test/ask";
   world.wishes.options.price_operation = "乘";
@@ -197,8 +201,11 @@ TEST(TaobaoPackage, HoldsTheItemAndItsPictures) {
       "20%3A%20%22%22%2C%20%22outlet_field_inspection_report_2%22%20%3A%20%22%22%2C%20%22outlet_field_tag_"
       "image_1%22%20%3A%20%22%22%2C%20%22outlet_field_tag_image_2%22%20%3A%20%22%22%2C%20%22var_org_auth_"
       "tri_c_code%22%20%3A%20%222015%22%20%7D");
-  for (const Text& name : {m1, m2, red})
-    EXPECT_TRUE(std::filesystem::exists(package.parent_path() / package.stem() / (name + ".tbi"))) << name;
+  for (const Text& name : {m1, m2, red}) {
+    const Path picture = package.parent_path() / package.stem() / (name + ".tbi");
+    EXPECT_EQ(picture_extension(read_file(picture).value_or("")), ".jpg") << name;
+  }
+  EXPECT_EQ(shop.requests_for("img.test/m1.jpg"), 1);
 }
 
 TEST(TaobaoPackage, TellsProvinceAndCity) {
