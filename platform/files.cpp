@@ -155,6 +155,14 @@ std::optional<Bytes> read_file(const Path& file) {
   return bytes;
 }
 
+Bytes read_beginning(const Path& file, std::size_t most) {
+  Bytes bytes(most, '\0');
+  std::ifstream in(file, std::ios::binary);
+  in.read(bytes.data(), std::ssize(bytes));
+  bytes.resize(static_cast<std::size_t>(in.gcount()));
+  return bytes;
+}
+
 bool write_file(const Path& place, View bytes) {
   NewFile file(place);
   return file.write(bytes) && file.finish();

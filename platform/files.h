@@ -21,9 +21,10 @@ bool make_folders(const Path&);         // with all folders above; true when the
 bool make_private_folder(const Path&);  // as make_folders, but no other user can look into it
 bool can_write_in(const Path& folder);  // the folder is made when it is missing
 bool has_room(const Path& folder);      // whether the disk has room for some small files
-std::optional<Bytes> read_file(const Path&);  // nullopt: missing or unreadable
-bool write_file(const Path&, View bytes);     // the file is written whole or not at all
-bool append_file(const Path&, View bytes);    // whole or not at all
+std::optional<Bytes> read_file(const Path&);          // nullopt: missing or unreadable
+Bytes read_beginning(const Path&, std::size_t most);  // "": missing or unreadable, too
+bool write_file(const Path&, View bytes);             // the file is written whole or not at all
+bool append_file(const Path&, View bytes);            // whole or not at all
 // The same for files that hold texts.
 Text read_text(const Path&);  // "": missing or unreadable, too
 bool write_text(const Path&, View text);

@@ -1,7 +1,6 @@
 #include "visit/batch_tables.h"
 
 #include <algorithm>
-#include <fstream>
 #include <functional>
 
 #include "toolkit/item_links.h"
@@ -36,12 +35,6 @@ void each_row(View rows, char separator, const std::function<void(View row, cons
   }
 }
 
-bool begins_with_head(const Path& file, const Bytes& head) {
-  Bytes begin(head.size(), '\0');
-  std::ifstream(file, std::ios::binary).read(begin.data(), std::ssize(begin));
-  return begin == head;
-}
-
 bool is_new(const Path& file) {
   std::error_code missing;
   return std::filesystem::file_size(file, missing) == 0 || missing;
@@ -50,8 +43,9 @@ bool is_new(const Path& file) {
 }  // namespace
 
 Path own_table(const Path& wanted, View head) {
+  const Bytes begin = file_bytes(head);
   int number = 1;
-  while (!is_new(numbered(wanted, number)) && !begins_with_head(numbered(wanted, number), file_bytes(head)))
+  while (!is_new(numbered(wanted, number)) && read_beginning(numbered(wanted, number), begin.size()) != begin)
     ++number;
   return numbered(wanted, number);
 }

@@ -185,7 +185,8 @@ class PictureStep {
     const Text wanted = made(work_.run.host.settings().watermark);
     if (known.made != wanted) return known.made == wanted + Text(made_jpeg);
     // Earlier versions kept WebP as it came.
-    return !should_be_jpeg(to_text(known.file.extension()), read_file(known.file).value_or(""));
+    constexpr std::size_t enough_to_tell = 16;
+    return !should_be_jpeg(to_text(known.file.extension()), read_beginning(known.file, enough_to_tell));
   }
 
   bool measures() const { return rules_.measure || rules_.narrowest > 0 || rules_.lowest > 0; }
